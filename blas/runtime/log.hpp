@@ -1,0 +1,57 @@
+// The line that every entry of the library can write about a call on the standard error stream.
+//
+//     CallLog log("cblas_scopy");                        // starts the clock when the level asks for it
+//     ...
+//     log.done("SINGLE_GENERAL", {{"N", n}});            // one line; with the log off one load and one test
+#pragma once
+#include <cstdint>
+#include <initializer_list>
+
+#include "blas/runtime/settings.hpp"
+
+namespace blas {
+
+// One item of a line.
+struct BlasVerboseEntry {
+    enum Kind : std::int32_t { integer, text, milliseconds, nothing } kind;
+    const char* key;
+    union {
+        std::int64_t number;
+        const char* string;
+    };
+    constexpr BlasVerboseEntry(const char* key, std::int64_t value, Kind kind = integer) : kind(kind), key(key), number(value) {}
+    constexpr BlasVerboseEntry(const char* key, const char* value) : kind(text), key(key), string(value) {}
+};
+
+class CallLog
+{
+public:
+    explicit CallLog(const char* entry) : entry(entry), level(blas_verbose_level())
+    {
+        if (level > 1) [[unlikely]] start = now();
+    }
+    // Writes the line of this call: the items, then "Threads", "Algorithm" and "Elapsed Time".
+    void done(const char* algorithm, std::initializer_list<BlasVerboseEntry> items = {}) const
+    {
+        if (level > 0) [[unlikely]] write(items, {{"Threads", 1}, {"Algorithm", algorithm}, elapsed()});
+    }
+    // For the calls whose last items differ: exactly these.
+    void line(std::initializer_list<BlasVerboseEntry> items) const
+    {
+        if (level > 0) [[unlikely]] write(items, {});
+    }
+    BlasVerboseEntry elapsed() const;
+
+private:
+    struct Time {
+        std::int64_t seconds, microseconds;
+    };
+    static Time now();
+    void write(std::initializer_list<BlasVerboseEntry> items, std::initializer_list<BlasVerboseEntry> last) const;
+
+    const char* entry;
+    std::int32_t level;
+    Time start{};
+};
+
+}  // namespace blas

@@ -1,0 +1,28 @@
+// What the environment sets when the library is loaded; only read afterwards.
+#pragma once
+#include <cstdint>
+
+#include "blas/types.hpp"
+
+namespace blas {
+
+// How a level-3 product is cut: P rows of op(A), a depth of Q, R columns of op(B).
+struct GemmBlocking {
+    std::int64_t p, q, r;
+};
+
+struct BlasEnvSettings {
+    std::int32_t verbose = 0;  // BLAS_VERBOSE: 1 names every call, 2 and more also shows its sizes and its time
+    GemmBlocking s{192, 576, 8160}, d{312, 216, 4104}, c{128, 512, 4096}, z{144, 208, 4096};
+};
+extern BlasEnvSettings settings;
+
+inline std::int32_t blas_verbose_level() { return settings.verbose; }
+
+template <class T> const GemmBlocking& blocking();  // of an element type
+template <> inline const GemmBlocking& blocking<float>() { return settings.s; }
+template <> inline const GemmBlocking& blocking<double>() { return settings.d; }
+template <> inline const GemmBlocking& blocking<Complex<float>>() { return settings.c; }
+template <> inline const GemmBlocking& blocking<Complex<double>>() { return settings.z; }
+
+}  // namespace blas

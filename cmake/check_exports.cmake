@@ -1,0 +1,13 @@
+# Compares what a shared library shows with its export list.
+execute_process(COMMAND ${NM} -D --defined-only --format=posix ${LIBRARY} OUTPUT_VARIABLE symbols COMMAND_ERROR_IS_FATAL ANY)
+string(REGEX REPLACE " [^\n]*" "" symbols "${symbols}")
+file(READ ${LIST} list)
+string(REGEX MATCHALL "[^\n]+" symbols "${symbols}")
+string(REGEX MATCHALL "[^\n]+" list "${list}")
+list(SORT symbols)
+set(missing ${list})
+list(REMOVE_ITEM missing ${symbols})
+list(REMOVE_ITEM symbols ${list})
+if(missing OR symbols)
+    message(FATAL_ERROR "listed but not defined: ${missing}\nshown but not listed: ${symbols}")
+endif()

@@ -1,0 +1,74 @@
+# What the folders' own CMakeLists.txt are written with.
+
+# arx_room(NAME folder [SVE]): an object library of every source in a folder. SVE code is compiled as such, the rest
+# for any 64-bit Arm processor.
+function(arx_room name folder)
+    cmake_parse_arguments(PARSE_ARGV 2 arg "SVE" "" "OPTIONS")
+    file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.S)
+    add_library(${name} OBJECT ${sources})
+    if(arg_SVE)
+        target_compile_options(${name} PRIVATE -march=armv8.3-a+sve)
+    endif()
+    target_compile_options(${name} PRIVATE ${arg_OPTIONS})
+endfunction()
+
+# arx_library(NAME ROOMS room... EXPORTS file... [LIBRARIES library...]): the shared library of some rooms, which shows
+# exactly the names in its export lists, and NAME_core, the same code as a static library for tests of what lies inside.
+function(arx_library name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "ROOMS;EXPORTS;LIBRARIES;LINK_OPTIONS")
+    add_library(${name} SHARED)
+    add_library(${name}_core STATIC)
+    foreach(room ${arg_ROOMS})
+        target_sources(${name} PRIVATE $<TARGET_OBJECTS:${room}>)
+        target_sources(${name}_core PRIVATE $<TARGET_OBJECTS:${room}>)
+    endforeach()
+    foreach(target ${name} ${name}_core)
+        set_target_properties(${target} PROPERTIES LINKER_LANGUAGE CXX)
+        target_link_libraries(${target} PUBLIC ${arg_LIBRARIES})
+    endforeach()
+
+    set(names "")
+    foreach(list ${arg_EXPORTS})
+        set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${list})
+        file(STRINGS ${list} lines REGEX "^[^#]")
+        foreach(line ${lines})
+            separate_arguments(line)
+            list(APPEND names ${line})
+        endforeach()
+    endforeach()
+    list(SORT names)
+    list(JOIN names "\n" text)
+    file(CONFIGURE OUTPUT ${name}.exports CONTENT "${text}\n")
+    list(JOIN names ";\n    " text)
+    file(CONFIGURE OUTPUT ${name}.map CONTENT "{\n  global:\n    ${text};\n  local: *;\n};\n")
+    set(map ${CMAKE_CURRENT_BINARY_DIR}/${name}.map)
+    set_target_properties(${name} PROPERTIES LINK_DEPENDS ${map})
+    target_link_options(${name} PRIVATE -Wl,--version-script=${map} -Wl,--no-undefined ${arg_LINK_OPTIONS})
+    add_test(NAME ${name}.exports COMMAND ${CMAKE_COMMAND} -DNM=${CMAKE_NM} -DLIBRARY=$<TARGET_FILE:${name}>
+        -DLIST=${CMAKE_CURRENT_BINARY_DIR}/${name}.exports -P ${PROJECT_SOURCE_DIR}/cmake/check_exports.cmake)
+    install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+endfunction()
+
+# arx_test(NAME SOURCES file... LIBRARIES library... [ENVIRONMENT VAR=value...] [VARIANT name VAR=value...]...):
+# one program over GoogleTest and the test kit, run at every vector length. The tests are called NAME.128, .256, .512.
+function(arx_test name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;LIBRARIES;ENVIRONMENT;OPTIONS")
+    add_executable(${name} ${arg_SOURCES})
+    target_link_libraries(${name} PRIVATE ${arg_LIBRARIES} test_kit)
+    target_compile_options(${name} PRIVATE ${arg_OPTIONS})
+    arx_run(${name} ${name} ${arg_ENVIRONMENT})
+endfunction()
+
+# arx_run(NAME program [VAR=value...]): runs a test program again, as tests of another name, in another environment.
+function(arx_run name program)
+    foreach(bits 128 256 512)
+        math(EXPR bytes "${bits} / 8")
+        if(CMAKE_CROSSCOMPILING)
+            add_test(NAME ${name}.${bits} COMMAND ${program})
+        else()
+            add_test(NAME ${name}.${bits} COMMAND at_vector_length ${bytes} $<TARGET_FILE:${program}>)
+        endif()
+        set_tests_properties(${name}.${bits} PROPERTIES SKIP_RETURN_CODE 77
+            ENVIRONMENT "QEMU_CPU=max,sve-default-vector-length=${bytes};${ARGN}")
+    endforeach()
+endfunction()

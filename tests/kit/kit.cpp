@@ -1,0 +1,82 @@
+#include "tests/kit/kit.hpp"
+
+#include <fcntl.h>
+#include <sys/wait.h>
+
+#include <climits>
+#include <sstream>
+
+namespace kit {
+namespace {
+
+// A temporary file in place of an open stream.
+class Redirected
+{
+public:
+    explicit Redirected(int descriptor) : descriptor(descriptor), saved(dup(descriptor)), file(std::tmpfile())
+    {
+        dup2(fileno(file), descriptor);
+    }
+    std::string finish()
+    {
+        dup2(saved, descriptor);
+        close(saved);
+        std::string text(lseek(fileno(file), 0, SEEK_END), '\0');
+        const bool whole = pread(fileno(file), text.data(), text.size(), 0) == ssize_t(text.size());
+        std::fclose(file);
+        return whole ? text : "(unreadable)";
+    }
+
+private:
+    int descriptor, saved;
+    std::FILE* file;
+};
+
+}  // namespace
+
+Output capture(const std::function<void()>& code)
+{
+    std::fflush(nullptr);
+    Redirected out(STDOUT_FILENO), err(STDERR_FILENO);
+    code();
+    std::fflush(nullptr);
+    Output output;
+    output.out = out.finish();
+    output.err = err.finish();
+    return output;
+}
+
+Output run(const std::string& program, const std::vector<std::string>& arguments, const std::vector<std::string>& environment)
+{
+    std::vector<std::string> command;
+    std::istringstream emulator(EMULATOR);
+    for (std::string word; emulator >> word;) command.push_back(word);
+    command.push_back(program);
+    command.insert(command.end(), arguments.begin(), arguments.end());
+    std::vector<char*> argv;
+    for (auto& word : command) argv.push_back(word.data());
+    argv.push_back(nullptr);
+
+    int status = 0;
+    Output output = capture([&] {
+        const pid_t child = fork();
+        if (child == 0) {
+            for (auto& variable : environment) putenv(const_cast<char*>(variable.c_str()));
+            execvp(argv[0], argv.data());
+            _exit(127);
+        }
+        waitpid(child, &status, 0);
+    });
+    output.status = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+    return output;
+}
+
+std::string beside(const std::string& name)
+{
+    char path[PATH_MAX];
+    const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+    const std::string self(path, length > 0 ? length : 0);
+    return self.substr(0, self.rfind('/') + 1) + name;
+}
+
+}  // namespace kit

@@ -1,0 +1,70 @@
+# Brings a fresh Debian or Ubuntu machine to a configured build. Sourced by ./run and ./test.
+#
+# On an Arm machine the build is native. Elsewhere it is a cross build against a tree of Arm libraries, and the
+# programs run under emulation. Everything made here lies in build/; a second call finds it and does nothing.
+#
+#   BUILD     another build folder (build)
+#   ARM_TREE  another place for the tree of Arm libraries (build/arm)
+set -euo pipefail
+top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+build=${BUILD:-$top/build}
+case $build in /*) ;; *) build=$top/$build ;; esac
+tree=${ARM_TREE:-$top/build/arm}
+
+fail() { echo "$(basename "$0"): $*" >&2; exit 1; }
+quietly() {  # runs a command whose output matters only when it fails
+    local log=$build/setup.log
+    mkdir -p "$build"
+    "$@" >"$log" 2>&1 </dev/null || { tail -n 30 "$log" >&2; fail "'$1' failed; its whole output is in $log"; }
+}
+
+install_packages() {
+    local missing=() package
+    for package; do
+        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+    done
+    [ ${#missing[@]} -eq 0 ] && return
+    local as=()
+    [ "$(id -u)" -eq 0 ] || as=(sudo -n)
+    [ ${#as[@]} -eq 0 ] || sudo -n true 2>/dev/null || as=(sudo)
+    [ ${#as[@]} -eq 0 ] || command -v sudo >/dev/null || fail "these packages are missing, and without root or sudo they can't be installed: ${missing[*]}"
+    echo "Installing: ${missing[*]}"
+    quietly "${as[@]}" apt-get update -qq
+    quietly "${as[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}"
+}
+
+make_arm_tree() {  # Arm libraries and headers, unpacked beside the host's own packages and independent of them
+    local compiler packages made=$tree/made-of
+    compiler=$(aarch64-linux-gnu-g++ -dumpversion)
+    packages=libc6-dev,libstdc++-${compiler%%.*}-dev,libgomp1,libgfortran5,libopenmpi-dev,openmpi-bin,libmemkind-dev,libbenchmark-dev
+    [ "$(cat "$made" 2>/dev/null)" = "$packages" ] && return
+    echo "Making the tree of Arm libraries"
+    local release components=main
+    release=$(. /etc/os-release && echo "$VERSION_CODENAME")
+    grep -q '^ID=ubuntu' /etc/os-release && components=main,universe
+    rm -rf "$tree" "$tree.new"
+    mkdir -p "$tree.new"
+    quietly mmdebstrap --architectures=arm64 --variant=extract --components="$components" --include="$packages" "$release" "$tree.new.tar"
+    tar -xf "$tree.new.tar" -C "$tree.new" --no-same-owner --exclude='./dev/*'
+    rm "$tree.new.tar"
+    echo "$packages" >"$tree.new/made-of"
+    mv "$tree.new" "$tree"
+}
+
+set_up() {
+    command -v apt-get >/dev/null || fail "this machine has no apt-get: Debian or Ubuntu is needed"
+    local common=(cmake ninja-build googletest openmpi-bin) options=()
+    emulate=()
+    if [ "$(uname -m)" = aarch64 ]; then
+        install_packages "${common[@]}" g++ gfortran libopenmpi-dev libmemkind-dev libbenchmark-dev
+    else
+        install_packages "${common[@]}" g++-aarch64-linux-gnu gfortran-aarch64-linux-gnu qemu-user mmdebstrap
+        make_arm_tree
+        emulate=(env QEMU_CPU="${QEMU_CPU:-max,sve-default-vector-length=32}" qemu-aarch64 -L "$tree")
+        options=(-DCMAKE_TOOLCHAIN_FILE="$top/cmake/aarch64.cmake" -DARM_TREE="$tree")
+    fi
+    command -v ccache >/dev/null && options+=(-DCMAKE_CXX_COMPILER_LAUNCHER=ccache -DCMAKE_C_COMPILER_LAUNCHER=ccache)
+    [ -e "$build/build.ninja" ] || quietly cmake -S "$top" -B "$build" -G Ninja "${options[@]}"
+}
+
+compile() { cmake --build "$build" -- --quiet "$@" || fail "the build failed"; }
