@@ -1,4 +1,4 @@
-// The element types of the BLAS: float, double and their complex pairs.
+// The vocabulary of the BLAS: its element types (float, double and their complex pairs) and its options.
 #pragma once
 #include <cstdint>
 
@@ -20,5 +20,14 @@ template <class T> struct Element<Complex<T>> {
 };
 template <class T> using Real = typename Element<T>::Real;
 template <class T> constexpr bool is_complex = Element<T>::is_complex;
+
+// The options that entries hand down. Their numbers are those of the log, and the bits of Op can be asked one by one.
+enum class Op : int { none, transpose, conjugate, conjugate_transpose };  // what is done to a matrix before it is used
+enum class Triangle : int { upper, lower };                               // the half that is stored
+enum class Diagonal : int { unit, stored };                               // unit: taken as ones and never read
+enum class Side : int { left, right };                                    // where the special matrix stands in a product
+
+constexpr bool transposed(Op op) { return int(op) & 1; }
+constexpr bool conjugated(Op op) { return int(op) & 2; }
 
 }  // namespace blas
