@@ -43,7 +43,7 @@ function(arx_library name)
     file(CONFIGURE OUTPUT ${name}.map CONTENT "{\n  global:\n    ${text};\n  local: *;\n};\n")
     set(map ${CMAKE_CURRENT_BINARY_DIR}/${name}.map)
     set_target_properties(${name} PROPERTIES LINK_DEPENDS ${map})
-    target_link_options(${name} PRIVATE -Wl,--version-script=${map} -Wl,--no-undefined ${arg_LINK_OPTIONS})
+    target_link_options(${name} PRIVATE -Wl,--version-script=${map} -Wl,--no-undefined -Wl,--as-needed ${arg_LINK_OPTIONS})
     add_test(NAME ${name}.exports COMMAND ${CMAKE_COMMAND} -DNM=${CMAKE_NM} -DLIBRARY=$<TARGET_FILE:${name}>
         -DLIST=${CMAKE_CURRENT_BINARY_DIR}/${name}.exports -P ${PROJECT_SOURCE_DIR}/cmake/check_exports.cmake)
     install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})

@@ -1,16 +1,20 @@
-// The version record that BLAS and FFT fill for their callers: eight text fields of 100 characters.
+// Fills the version record that BLAS and FFT hand to their callers.
 #pragma once
 #include <cstring>
 
-struct VersionRecord {
-    char field[8][100];
-};
+#include "include/version_record.h"
 
 // What lies behind the end of a text stays as the caller had it.
 inline int fill_version_record(VersionRecord* record, const char* library)
 {
     if (!record) return 0;
-    const char* const texts[8] = {"Tessaro Lumenar", "26.1.RC1", "Lumenar-arx", "26.1.RC1", "1", "gcc", library, "26.1.RC1"};
-    for (int i = 0; i < 8; ++i) std::strcpy(record->field[i], texts[i]);
+    std::strcpy(record->productName, "Tessaro Lumenar");
+    std::strcpy(record->productVersion, "26.1.RC1");
+    std::strcpy(record->componentName, "Lumenar-arx");
+    std::strcpy(record->componentVersion, "26.1.RC1");
+    std::strcpy(record->buildNumber, "1");
+    std::strcpy(record->compiler, "gcc");
+    std::strcpy(record->libraryName, library);
+    std::strcpy(record->libraryVersion, "26.1.RC1");
     return 1;
 }

@@ -8,6 +8,8 @@
 #include <stddef.h>
 #include <stdint.h>
 
+#include "version_record.h"
+
 #ifdef __cplusplus
 extern "C" {
 #endif
@@ -28,6 +30,29 @@ __extension__ typedef double _Complex vblas_complex_double;
 
 /* Reports an illegal argument; returns. A program's own xerbla_ takes its place. */
 int xerbla_(const char *routine, const int *parameter, size_t routine_length);
+
+/* Writes "Parameter ... to routine ... was incorrect" (unless parameter is 0) and a formatted text to standard error. */
+void cblas_xerbla(int parameter, const char *routine, const char *format, ...);
+
+/* 1 if two letters are the same but for their case. */
+int lsame_(const char *a, const char *b);
+
+/* |re| + |im| */
+float scabs1_(const void *value);
+double dcabs1_(const void *value);
+
+/* The library computes on the calling thread: one thread always, and the setters change nothing. */
+int BlasGetNumThreads(void);
+int BlasGetNumThreadsLocal(void);
+int BlasGetNumProcs(void);
+int BlasGetParallel(void);
+void BlasSetNumThreads(int count);
+void BlasSetNumThreadsLocal(int count);
+void BlasSetNumThreads_(const int *count);
+void BlasSetNumThreadsLocal_(const int *count);
+
+/* Fills the record and returns 1; 0 for a null pointer. */
+int VBLASGetVersion(VersionRecord *record);
 
 /* ---- Level 1: vectors ---- */
 

@@ -28,17 +28,20 @@ class CallLog
 public:
     explicit CallLog(const char* entry) : entry(entry), level(blas_verbose_level())
     {
-        if (level > 1) [[unlikely]] start = now();
+        if (level > 1) [[unlikely]]
+            start = now();
     }
     // Writes the line of this call: the items, then "Threads", "Algorithm" and "Elapsed Time".
     void done(const char* algorithm, std::initializer_list<BlasVerboseEntry> items = {}) const
     {
-        if (level > 0) [[unlikely]] write(items, {{"Threads", 1}, {"Algorithm", algorithm}, elapsed()});
+        if (level > 0) [[unlikely]]
+            write(items, {{"Threads", 1}, {"Algorithm", algorithm}, elapsed()});
     }
     // For the calls whose last items differ: exactly these.
     void line(std::initializer_list<BlasVerboseEntry> items) const
     {
-        if (level > 0) [[unlikely]] write(items, {});
+        if (level > 0) [[unlikely]]
+            write(items, {});
     }
     BlasVerboseEntry elapsed() const;
 

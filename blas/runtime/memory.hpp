@@ -5,12 +5,14 @@
 
 namespace blas {
 
-constexpr std::size_t chunk_bytes = 37748736;         // one chunk, with its header
+constexpr std::size_t chunk_bytes = 37748736;            // one chunk, with its header
 constexpr std::size_t usable_bytes = chunk_bytes - 128;  // what a borrower gets of it, at least
 
 // At least `size` bytes, aligned to 64, not cleared; null (after a message) when there is no memory.
 void* BlasMemoryAlloc(std::uint64_t size);
 void BlasMemoryFree(void* block);
+
+void unmap_idle_chunks();  // when the library is unloaded
 
 // A borrowed block, given back at the end of the scope. Report an error only when no WorkBlock is alive: a program's own
 // error handler may never return.

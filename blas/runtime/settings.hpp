@@ -15,7 +15,7 @@ struct BlasEnvSettings {
     std::int32_t verbose = 0;  // BLAS_VERBOSE: 1 names every call, 2 and more also shows its sizes and its time
     GemmBlocking s{192, 576, 8160}, d{312, 216, 4104}, c{128, 512, 4096}, z{144, 208, 4096};
 };
-extern BlasEnvSettings settings;
+extern __attribute__((visibility("hidden"))) BlasEnvSettings settings;  // hidden: read without a look-up
 
 inline std::int32_t blas_verbose_level() { return settings.verbose; }
 
