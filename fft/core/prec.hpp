@@ -25,17 +25,20 @@ using u32 = std::uint32_t;
 
 #if VFFT_BITS == 64
 using Real = double;
-constexpr int group = 2;  // neighbouring transforms that the batched codelets do at once, whatever the vector length
-constexpr bool has_neon_codelets = true;
 #elif VFFT_BITS == 32
 using Real = float;
-constexpr int group = 8;
-constexpr bool has_neon_codelets = true;
 #else
 using Real = __fp16;
-constexpr int group = 16;
-constexpr bool has_neon_codelets = false;
 #endif
+
+template <class T> constexpr T by_precision(T in_double, T in_single, T in_half)
+{
+    return VFFT_BITS == 64 ? in_double : VFFT_BITS == 32 ? in_single : in_half;
+}
+
+constexpr int group = by_precision(2, 8, 16);    // neighbouring transforms that batched codelets do at once, whatever the vector length
+constexpr int max_rank = by_precision(4, 3, 3);  // of a transform, and of the loops around it
+constexpr bool has_neon_codelets = by_precision(true, true, false);
 
 struct Cpx {
     Real re, im;

@@ -1,0 +1,157 @@
+// A plan is a tree of nodes. A node carries a problem, which says what to transform and where it lies, and the solution
+// that a solver has found for it. Composite solvers describe their parts as children, and the planner plans those the same way.
+#pragma once
+#include <atomic>
+#include <type_traits>
+
+#include "fft/core/memory.hpp"
+
+namespace VFFT {
+
+enum class Kind : u32 {
+    c2c,
+    c2r,
+    r2c,
+    r2r,
+    distributed,     // a step of the distributed layer, which brings its own executor; never planned here
+    split_columns,   // the first half of a large transform: columns that are multiplied by `rotate`
+    upsampling_2d,   // enlarges an image of dims to one of howmany
+    upsampling_row,  // its c2r transform along a row
+};
+
+enum class R2rKind : u32 { r2hc, hc2r, dht, redft00, redft01, redft10, redft11, rodft00, rodft01, rodft10, rodft11 };
+
+// A dimension of a transform, or a loop around it. Strides count elements of their array: complex or real ones.
+struct Dimension {
+    i64 n, is, os;
+};
+
+// What a transform does beside transforming; only the scaled transforms of half precision set anything here.
+struct FftScaleMode {
+    u32 scale, zoom_out, zoom_in;
+};
+
+struct Problem {
+    Kind kind = Kind::c2c;
+    i64 sign = -1;         // -1 forward; every other value is backward
+    bool split = false;    // real and imaginary parts lie in arrays of their own
+    bool measure = false;  // a candidate that will be timed: solvers then also take what is not always the best way
+    int rank = 0, howmany_rank = 0;
+    Dimension dims[max_rank] = {}, howmany[max_rank] = {};  // the outermost first
+    R2rKind kinds[max_rank] = {};                           // one for each dimension of an r2r transform
+    // The arrays given for planning; null stands for arrays that are not known yet, and null twice for one array that is
+    // both. A plan for one array also works with two.
+    const void *in = nullptr, *in_imaginary = nullptr;
+    void *out = nullptr, *out_imaginary = nullptr;
+    u64 threads = 1;
+    FftScaleMode scale = {};
+    const Cpx* rotate = nullptr;  // borrowed from the parent
+    double shift[2] = {};         // of an upsampled image, in pixels
+    void* distributed = nullptr;  // record of the distributed layer; whoever destroys the root releases it
+
+    const Dimension& last() const { return dims[rank - 1]; }
+    bool in_place() const { return in == out; }
+    bool is_single_1d() const { return rank == 1 && howmany_rank == 0; }
+    bool is_batch_1d() const { return rank == 1 && howmany_rank == 1; }
+
+    // For describing a child: each changes one aspect of the parent's problem and leaves the others.
+    Problem& as(Kind new_kind, i64 new_sign) { return kind = new_kind, sign = new_sign, *this; }
+    Problem& shape(const Dimension* dimensions, int count);
+    Problem& shape(Dimension dimension) { return shape(&dimension, 1); }
+    Problem& batch(const Dimension* loops, int count);
+    Problem& batch(Dimension loop) { return batch(&loop, 1); }
+    Problem& single() { return batch(nullptr, 0); }
+    Problem& on(const void* input, void* output) { return in = input, out = output, *this; }  // where it will really run
+};
+
+struct FftPlan;
+using Executor = void (*)(const FftPlan& plan, const void* in, void* out);
+using SplitExecutor = void (*)(const FftPlan& plan, const Real* in, const Real* in_imaginary, Real* out, Real* out_imaginary);
+
+struct Solution {
+    Executor execute = nullptr;
+    SplitExecutor split_execute = nullptr;              // for arrays in split form
+    const char *solver = nullptr, *executor = nullptr;  // their names
+    void* work = nullptr;                               // scratch memory of one execution
+    u64 work_bytes = 0;
+    void* data = nullptr;  // what the solver prepared: codelets, stages, tables
+    FftPlan* children = nullptr;
+    int child_count = 0;
+};
+
+struct FftPlan : Problem, Solution {
+    FftPlan() = default;
+    explicit FftPlan(const Problem& problem) : Problem(problem) {}
+    FftPlan(const FftPlan&) = delete;
+    ~FftPlan() { reset(); }
+
+    void reset();  // drops the solution
+
+    void run(const void* input, void* output) const { execute(*this, input, output); }
+
+    // Installs an executor: a function of the plan, the input and the output, as pointers to whatever elements they hold.
+    template <auto function> void install(const char* name) { execute = untyped<function>(function), executor = name; }
+
+    // The same for split arrays. Run with two arrays only, such a plan takes the imaginary ones that it was made with.
+    template <SplitExecutor function> void install_split(const char* name)
+    {
+        install<execute_with_own_imaginary>(name);
+        split_execute = function;
+    }
+
+    // Memory that the solution owns. False or null: there is none left, and the solver has to refuse.
+    bool create_work(u64 bytes);
+    template <class T> T* create_data(u64 more_bytes = 0)
+    {
+        static_assert(std::is_trivially_destructible_v<T>);
+        fft_internal_free(data);
+        return static_cast<T*>(data = fft_internal_malloc(sizeof(T) + more_bytes));
+    }
+    template <class T> const T& get_data() const { return *static_cast<const T*>(data); }
+
+    mutable std::atomic<bool> busy = false;  // somebody runs this plan with its own work buffer
+
+private:
+    static void execute_with_own_imaginary(const FftPlan& plan, const Real* in, Real* out);
+    template <auto function, class In, class Out> static constexpr Executor untyped(void (*)(const FftPlan&, const In*, Out*))
+    {
+        return [](const FftPlan& plan, const void* in, void* out) { function(plan, static_cast<const In*>(in), static_cast<Out*>(out)); };
+    }
+};
+
+// A node with a problem and no solution yet, or null.
+FftPlan* fft_plan_create(const Problem& problem);
+
+// Destroys a whole tree with the distributed layer's record. Null is ignored.
+void fft_plan_destroy_node(FftPlan* root);
+
+// Gives the plan children that carry its own problem, for the solver to edit.
+bool fft_plan_create_children(FftPlan& plan, int count);
+inline Problem& child(FftPlan& plan, int k) { return plan.children[k]; }
+
+// Solvers. A solver looks at the problem, which it does not change, and either installs a solution or returns false; what
+// it leaves behind then is cleared away. solvers.def lists them all.
+using Solver = bool (*)(FftPlan& plan);
+
+// Finds a solution: the first solver that accepts wins.
+bool fft_planner_plan(FftPlan& plan);
+bool fft_plan_children(FftPlan& plan);
+
+// Offers the problem to one solver only. Its children are planned as always.
+bool plan_with(FftPlan& plan, const char* solver);
+
+// The work buffer during one execution: the plan's own one, or another if somebody else is running the plan right now.
+class Scratch
+{
+public:
+    explicit Scratch(const FftPlan& plan);
+    ~Scratch();
+    Scratch(const Scratch&) = delete;
+    template <class T> operator T*() const { return static_cast<T*>(memory); }
+
+private:
+    const FftPlan& plan;
+    void* memory;
+};
+
+}  // namespace VFFT
