@@ -1,0 +1,109 @@
+// One formula for single numbers and for whole SVE vectors.
+//
+// An operation on the elements of x and y is written once, over load, store, multiply, fma and add_product, and for_each
+// runs it: on vectors at unit stride, else on one element at a time. A vector of complex numbers is one of real numbers in
+// which real and imaginary parts take turns, so what multiplies by a real number doesn't ask which it has.
+#pragma once
+#include "blas/types.hpp"
+#include "simd/sve.hpp"
+
+namespace blas::kernel {
+namespace {
+
+template <class T> constexpr int parts = is_complex<T> ? 2 : 1;  // real numbers in an element
+
+template <class T> struct Steps {
+    T* first;
+    int64_t increment;
+};
+
+// The place of an element: the active lanes of a vector, or Single.
+struct Single {
+};
+
+template <class T> INLINE T load(Single, const T* x) { return *x; }
+template <class T> INLINE void store(Single, T* x, T value) { *x = value; }
+template <class R> INLINE auto load(svbool_t lanes, const R* x) { return svld1(lanes, x); }
+template <class R, class V> INLINE void store(svbool_t lanes, R* x, V value) { svst1(lanes, x, value); }
+
+// Lanes beyond the last element are computed too, but never stored.
+INLINE float multiply(float a, float b) { return a * b; }
+INLINE double multiply(double a, double b) { return a * b; }
+INLINE svfloat32_t multiply(float a, svfloat32_t b) { return svmul_x(svptrue_b32(), b, a); }
+INLINE svfloat64_t multiply(double a, svfloat64_t b) { return svmul_x(svptrue_b64(), b, a); }
+template <class R> INLINE Complex<R> multiply(R a, Complex<R> b) { return {a * b.re, a * b.im}; }
+
+// a b + c, rounded once
+INLINE float fma(float a, float b, float c) { return __builtin_fmaf(a, b, c); }
+INLINE double fma(double a, double b, double c) { return __builtin_fma(a, b, c); }
+INLINE svfloat32_t fma(float a, svfloat32_t b, svfloat32_t c) { return svmla_x(svptrue_b32(), c, b, a); }
+INLINE svfloat64_t fma(double a, svfloat64_t b, svfloat64_t c) { return svmla_x(svptrue_b64(), c, b, a); }
+template <class R> INLINE Complex<R> fma(R a, Complex<R> b, Complex<R> c) { return {fma(a, b.re, c.re), fma(a, b.im, c.im)}; }
+
+template <class V> INLINE V add(V a, V b) { return svadd_x(svptrue_b8(), a, b); }
+
+// |Re a| + |Im a|
+INLINE float magnitude(float a) { return __builtin_fabsf(a); }
+INLINE double magnitude(double a) { return __builtin_fabs(a); }
+template <class R> INLINE R magnitude(Complex<R> a) { return magnitude(a.re) + magnitude(a.im); }
+
+// sum + a b for complex numbers: first the terms of Re a, then those of Im a, each fused. The vector form can conjugate a.
+template <class R> INLINE Complex<R> add_product(Complex<R> sum, Complex<R> a, Complex<R> b)
+{
+    return {fma(-a.im, b.im, fma(a.re, b.re, sum.re)), fma(a.im, b.re, fma(a.re, b.im, sum.im))};
+}
+template <bool conjugate = false, class V> INLINE V add_product(svbool_t lanes, V sum, V a, V b)
+{
+    return svcmla_m(lanes, svcmla_m(lanes, sum, a, b, 0), a, b, conjugate ? 270 : 90);
+}
+
+template <bool conjugate, class R> INLINE Complex<R> conjugate_if(Complex<R> a) { return {a.re, conjugate ? -a.im : a.im}; }
+
+// A complex number in every place of a vector.
+INLINE svfloat32_t repeat(Complex<float> a) { return svdupq_f32(a.re, a.im, a.re, a.im); }
+INLINE svfloat64_t repeat(Complex<double> a) { return svdupq_f64(a.re, a.im); }
+
+template <class R> INLINE R* reals(Complex<R>* x) { return &x->re; }
+template <class R> INLINE const R* reals(const Complex<R>* x) { return &x->re; }
+template <class R> INLINE R* reals(R* x) { return x; }
+
+// f(x...) for every block of `width` whole vectors of real numbers. n and the pointers x move on to what is left.
+template <int width, class R, class F, class... X> INLINE void for_each_block(int64_t& n, F f, X*&... x)
+{
+    const int64_t block = width * Sve<R>::lanes();
+    for (; n >= block; n -= block) {
+        f(x...);
+        ((x += block), ...);
+    }
+}
+
+// f(lanes, x...) for n real numbers, a vector at a time; the last one may be partial.
+template <class R, class F, class... X> INLINE void for_each_rest(int64_t n, F f, X*... x)
+{
+    for (int64_t i = 0; i < n; i += Sve<R>::lanes()) f(Sve<R>::below(i, n), x + i...);
+}
+
+// f(lanes, x...) for n elements of type T at each of the pointers x.
+template <class T, class F, class... X> INLINE void for_each_vector(int64_t n, F f, X*... x)
+{
+    using S = Sve<Real<T>>;
+    n *= parts<T>;
+    for_each_block<4, Real<T>>(
+        n, [&](auto*... x) INLINED { unroll<4>([&](auto k) INLINED { f(S::all(), x + k * S::lanes()...); }); }, x...);
+    for_each_rest<Real<T>>(n, f, x...);
+}
+
+// f(Single, x...) for n elements of each vector, in order.
+template <class F, class... T> INLINE void for_each_single(int64_t n, F f, Steps<T>... x)
+{
+    for (int64_t i = 0; i < n; ++i) f(Single(), x.first + i * x.increment...);
+}
+
+template <class T, class F, class... X> INLINE void for_each(int64_t n, F f, Steps<X>... x)
+{
+    if ((... && (x.increment == 1))) for_each_vector<T>(n, f, reals(x.first)...);
+    else for_each_single(n, f, x...);
+}
+
+}  // namespace
+}  // namespace blas::kernel

@@ -1,0 +1,199 @@
+// The order of operations is part of the vector kernels' results. Plain loops that follow it must give the same bits, on
+// data whose products and sums are all rounded.
+#include <sys/prctl.h>
+
+#include <cmath>
+#include <type_traits>
+
+#include "blas/kernel/vector.hpp"
+#include "tests/kit/kit.hpp"
+
+using namespace blas;
+
+namespace {
+
+template <class R> int lanes() { return (prctl(PR_SVE_GET_VL) & PR_SVE_VL_LEN_MASK) / sizeof(R); }
+
+template <class R> R sum(const R* x, int n) { return n == 1 ? x[0] : sum(x, n / 2) + sum(x + n / 2, n / 2); }
+template <class R> std::vector<R> sum(const std::vector<R>& x, const std::vector<R>& y)
+{
+    std::vector<R> z(x);
+    for (std::size_t i = 0; i < z.size(); ++i) z[i] += y[i];
+    return z;
+}
+template <class R> R sum(const std::vector<R>& x) { return sum(x.data(), x.size()); }
+
+// sum + a b, the terms of Re a first
+template <class R> Complex<R> add_product(Complex<R> sum, Complex<R> a, Complex<R> b)
+{
+    return {std::fma(-a.im, b.im, std::fma(a.re, b.re, sum.re)), std::fma(a.im, b.re, std::fma(a.re, b.im, sum.im))};
+}
+template <class R> Complex<R> conj(Complex<R> a) { return {a.re, -a.im}; }
+
+template <class T> void fraction(kit::Integers& numbers, T& value) { value = T(numbers.next()) / 1009; }
+template <class R> void fraction(kit::Integers& numbers, Complex<R>& value)
+{
+    fraction(numbers, value.re);
+    fraction(numbers, value.im);
+}
+template <class T> kit::Guarded<T> fractions(std::size_t n, int seed)
+{
+    kit::Guarded<T> x(n);
+    kit::Integers numbers(seed, 100000);
+    for (T& value : x) fraction(numbers, value);
+    return x;
+}
+
+template <class T> std::vector<Real<T>> bits(T value)
+{
+    if constexpr (is_complex<T>) return {value.re, value.im};
+    else return {value};
+}
+
+// ---- The orders ----
+
+template <class R> R in_order(int n, const R* x, const R* y, int inc, R s = 0)
+{
+    for (int i = 0; i < n; ++i) s = std::fma(x[i * inc], y[i * inc], s);
+    return s;
+}
+
+float dot(int n, const float* x, const float* y, int inc)
+{
+    const int L = lanes<float>(), blocks = inc == 1 ? n / (8 * L) * 8 * L : 0;
+    std::vector<float> a[4];
+    for (auto& part : a) part.resize(L);
+    for (int i = 0; i < blocks; ++i) a[i / L % 4][i % L] = std::fma(x[i], y[i], a[i / L % 4][i % L]);
+    std::vector<float> v = sum(sum(a[1], sum(a[2], a[3])), a[0]);
+    for (int i = blocks; i < n; ++i) v[i % L] = std::fma(x[i * inc], y[i * inc], v[i % L]);
+    return sum(v);
+}
+
+double dot(int n, const double* x, const double* y, int inc)
+{
+    if (inc != 1) return in_order(n, x, y, inc);
+    const int L = lanes<double>(), blocks = n / (4 * L) * 4 * L;
+    std::vector<double> a[4];
+    for (auto& part : a) part.resize(L);
+    for (int i = 0; i < blocks; ++i) a[i / L % 4][i % L] = std::fma(x[i], y[i], a[i / L % 4][i % L]);
+    double rest = 0;
+    for (int i = blocks; i < n; i += L) {
+        std::vector<double> products(L);
+        for (int k = i; k < n && k < i + L; ++k) products[k - i] = x[k] * y[k];
+        rest = sum(products) + rest;
+    }
+    return sum(sum(sum(a[0], a[1]), sum(a[2], a[3]))) + rest;
+}
+
+template <class R> Complex<R> dot(int n, const Complex<R>* x, const Complex<R>* y, int inc, bool conjugate)
+{
+    const auto at = [&](int i) { return conjugate ? conj(x[i * inc]) : x[i * inc]; };
+    const int L = lanes<R>() / 2, blocks = n / (4 * L) * 4 * L;
+    std::vector<Complex<R>> a[5];
+    for (auto& part : a) part.resize(L);
+    Complex<R> s{};
+    for (int i = 0; i < n; ++i) {
+        auto& sum = inc != 1 ? s : a[i < blocks ? i / L % 4 : 4][i % L];
+        sum = inc == 1 ? add_product(sum, at(i), y[i]) : add_product(sum, y[i * inc], at(i));
+    }
+    const auto total = [&](auto part) {
+        std::vector<R> v[5];
+        for (int k = 0; k < 5; ++k)
+            for (const auto& value : a[k]) v[k].push_back(value.*part);
+        return sum(sum(sum(v[0], v[1]), sum(v[2], v[3]))) + sum(v[4]);
+    };
+    return inc == 1 ? Complex<R>{total(&Complex<R>::re), total(&Complex<R>::im)} : s;
+}
+
+float dot_short(int n, const float* x, const float* y, int inc)
+{
+    if (inc != 1) return in_order(n, x, y, inc);
+    float a[4]{};
+    for (int i = 0; i < n / 4 * 4; ++i) a[i % 4] = std::fma(x[i], y[i], a[i % 4]);
+    return in_order(n % 4, x + n / 4 * 4, y + n / 4 * 4, 1, (a[0] + a[2]) + (a[1] + a[3]));
+}
+
+// Sixteen sums in double, of which `stride` tells the neighbours: 2 for doubles, 4 for floats.
+template <class R> double sixteen(int n, const R* x, const R* y, int inc, int stride)
+{
+    const int blocks = inc == 1 ? n / 16 * 16 : 0;
+    double a[16]{}, half[2]{};
+    for (int i = 0; i < blocks; ++i) a[i % 16] = std::fma(double(x[i]), double(y[i]), a[i % 16]);
+    for (int i = 0; i < 2; ++i) {
+        const auto four = [&](int k) { return (a[k] + a[k + stride]) + (a[k + 2 * stride] + a[k + 3 * stride]); };
+        half[i] = four(i) + four(i + (stride == 2 ? 8 : 2));
+    }
+    double s = half[0] + half[1];
+    for (int i = blocks; i < n; ++i) s = std::fma(double(x[i * inc]), double(y[i * inc]), s);
+    return s;
+}
+
+template <class T> void expect_dots(int n, int inc)
+{
+    const auto x = fractions<T>(n * inc, 1), y = fractions<T>(n * inc, 2);
+    SCOPED_TRACE(testing::Message() << n << " elements, increment " << inc << ", " << sizeof(T) << " bytes");
+    if constexpr (is_complex<T>) {
+        EXPECT_EQ(bits(kernel::dot(n, x.data(), inc, y.data(), inc)), bits(dot(n, x.data(), y.data(), inc, false)));
+        EXPECT_EQ(bits(kernel::dotc(n, x.data(), inc, y.data(), inc)), bits(dot(n, x.data(), y.data(), inc, true)));
+    } else {
+        EXPECT_EQ(kernel::dot(n, x.data(), inc, y.data(), inc), dot(n, x.data(), y.data(), inc));
+        if constexpr (std::is_same_v<T, float>) {
+            EXPECT_EQ(kernel::dot_short(n, x.data(), inc, y.data(), inc), dot_short(n, x.data(), y.data(), inc));
+            EXPECT_EQ(kernel::dsdot(n, x.data(), inc, y.data(), inc), sixteen(n, x.data(), y.data(), inc, 4));
+        } else {
+            EXPECT_EQ(kernel::dot_short(n, x.data(), inc, y.data(), inc), sixteen(n, x.data(), y.data(), inc, 2));
+        }
+    }
+}
+
+template <class R> void expect_complex_updates(int n, int inc)
+{
+    using T = Complex<R>;
+    const auto x = fractions<T>(n * inc, 3), y = fractions<T>(n * inc, 4);
+    const T alpha{R(0.7), R(-1.3)}, beta{R(-0.3), R(0.9)}, none{-R(0), -R(0)};
+    const auto expect = [&](const char* what, auto update, auto formula) {
+        kit::Guarded<T> z(y);
+        update(z.data());
+        for (int i = 0; i < n; ++i)
+            EXPECT_EQ(bits(z[i * inc]), bits(formula(i, x[i * inc], y[i * inc])))
+                << what << ", element " << i << " of " << n << ", increment " << inc;
+        EXPECT_TRUE(z.intact());
+    };
+    expect(
+        "axpy", [&](T* z) { kernel::axpy(n, alpha, x.data(), inc, z, inc); },
+        [&](int, T x, T y) { return inc == 1 ? add_product(y, x, alpha) : add_product(y, alpha, x); });
+    expect(
+        "axpyc", [&](T* z) { kernel::axpyc(n, alpha, x.data(), inc, z, inc); },
+        [&](int, T x, T y) { return inc == 1 ? add_product(y, conj(x), alpha) : add_product(y, alpha, conj(x)); });
+    expect(
+        "axpy_short", [&](T* z) { kernel::axpy_short(n, alpha, x.data(), inc, z, inc); },
+        [&](int, T x, T y) { return add_product(y, alpha, x); });
+    expect(
+        "scal", [&](T* z) { kernel::scal(n, alpha, z, inc); }, [&](int, T, T y) { return add_product(T{}, y, alpha); });
+    const auto together = [&](int i) { return inc == 1 && i < n / 4 * 4; };
+    expect(
+        "axpby", [&](T* z) { kernel::axpby(n, alpha, x.data(), inc, beta, z, inc); },
+        [&](int i, T x, T y) {
+            if (!together(i)) return add_product(add_product(none, alpha, x), beta, y);
+            return T{std::fma(-y.im, beta.im, std::fma(-x.im, alpha.im, std::fma(y.re, beta.re, x.re * alpha.re))),
+                std::fma(y.im, beta.re, std::fma(x.im, alpha.re, std::fma(y.re, beta.im, x.re * alpha.im)))};
+        });
+    expect(
+        "conjugated scaled copy", [&](T* z) { kernel::axpby<T, true>(n, alpha, x.data(), inc, T{}, z, inc); },
+        [&](int i, T x, T) { return together(i) ? add_product(none, conj(x), alpha) : add_product(none, alpha, conj(x)); });
+}
+
+TEST(Rounding, FollowsTheStatedOrders)
+{
+    for (const int inc : {1, 3})
+        for (const int n : {1, 2, 3, 4, 7, 15, 16, 17, 31, 33, 64, 100, 127, 128, 129, 300}) {
+            expect_dots<float>(n, inc);
+            expect_dots<double>(n, inc);
+            expect_dots<Complex<float>>(n, inc);
+            expect_dots<Complex<double>>(n, inc);
+            expect_complex_updates<float>(n, inc);
+            expect_complex_updates<double>(n, inc);
+        }
+}
+
+}  // namespace
