@@ -21,6 +21,42 @@ Problem& Problem::batch(const Dimension* loops, int count)
     return *this;
 }
 
+void fft_problem_set_dims(Problem& problem, int rank, const int* n, const int* inembed, i64 istride, const int* onembed, i64 ostride)
+{
+    const auto row = [&](Kind spectrum, const int* embed, int d) -> i64 {
+        if (embed) return embed[d];
+        const bool real_data = problem.kind == Kind::r2c || problem.kind == Kind::c2r;
+        if (d < rank - 1 || !real_data) return n[d];
+        if (problem.kind == spectrum) return n[d] / 2 + 1;
+        return problem.in_place() ? 2 * (n[d] / 2 + 1) : n[d];
+    };
+    problem.rank = rank;
+    problem.dims[rank - 1] = {n[rank - 1], istride, ostride};
+    for (int d = rank - 2; d >= 0; --d) {
+        const Dimension& inner = problem.dims[d + 1];
+        problem.dims[d] = {n[d], multiply(inner.is, row(Kind::c2r, inembed, d + 1)), multiply(inner.os, row(Kind::r2c, onembed, d + 1))};
+    }
+}
+
+void fft_problem_set_howmany(Problem& problem, i64 howmany, i64 idist, i64 odist)
+{
+    if (howmany == 1) problem.single();
+    else problem.batch({howmany, idist, odist});
+}
+
+bool fits_memory(const Problem& problem)
+{
+    i64 elements = 1, in_span = 0, out_span = 0;
+    const auto add = [&](const Dimension& d) {
+        elements = multiply(elements, d.n);
+        in_span += multiply(d.n, d.is);
+        out_span += multiply(d.n, d.os);
+    };
+    std::for_each_n(problem.dims, problem.rank, add);
+    std::for_each_n(problem.howmany, problem.howmany_rank, add);
+    return elements < too_far && in_span < too_far && out_span < too_far;
+}
+
 void FftPlan::reset()
 {
     delete[] children;

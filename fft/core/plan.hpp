@@ -33,7 +33,7 @@ struct FftScaleMode {
 
 struct Problem {
     Kind kind = Kind::c2c;
-    i64 sign = -1;         // -1 forward; every other value is backward
+    i64 sign = -1;         // of the exponent: -1 forward, +1 backward
     bool split = false;    // real and imaginary parts lie in arrays of their own
     bool measure = false;  // a candidate that will be timed: solvers then also take what is not always the best way
     int rank = 0, howmany_rank = 0;
@@ -63,6 +63,18 @@ struct Problem {
     Problem& single() { return batch(nullptr, 0); }
     Problem& on(const void* input, void* output) { return in = input, out = output, *this; }  // where it will really run
 };
+
+// Lengths and layout as callers give them: strides of the innermost dimension, and the shapes of larger arrays that hold the
+// data, or null. The kind and the arrays must be set: half spectra have short rows, and real rows that share their array with
+// one are padded to its length.
+void fft_problem_set_dims(Problem& problem, int rank, const int* n, const int* inembed, i64 istride, const int* onembed, i64 ostride);
+void fft_problem_set_howmany(Problem& problem, i64 howmany, i64 idist, i64 odist);
+
+// Lengths, strides and offsets are products of what callers give. This product is cut at a bound that no array reaches, so that
+// sums of a few products don't overflow.
+constexpr i64 too_far = i64(1) << 56;
+inline i64 multiply(i64 a, i64 b) { return __int128(a) * b < too_far ? a * b : too_far; }
+bool fits_memory(const Problem& problem);
 
 struct FftPlan;
 using Executor = void (*)(const FftPlan& plan, const void* in, void* out);

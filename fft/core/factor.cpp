@@ -1,0 +1,337 @@
+#include "fft/core/factor.hpp"
+
+namespace VFFT {
+namespace {
+
+// Chains that are better than the greedy ones, first stage first; the length is the product. Zeros fill a row.
+struct Row {
+    std::uint8_t radix[6];
+};
+
+constexpr Row tuned[] = {
+    {12, 2},
+    {3, 10},
+    {6, 6},
+    {4, 10},
+    {9, 5},
+    {12, 4},
+    {9, 6},
+    {8, 7},
+    {6, 10},
+    {16, 4},
+    {12, 6},
+    {7, 11},
+    {11, 8},
+    {8, 13},
+    {8, 14},
+    {14, 12},
+    {18, 12},
+    {32, 32},
+    {8, 16, 16},
+    {8, 12, 32},
+    {8, 16, 32},
+    {32, 16, 12},
+    {10, 8},
+    {12, 8},
+    {17, 6},
+    {12, 10},
+    {16, 8},
+    {9, 5, 3},
+    {12, 12},
+    {16, 10},
+    {9, 6, 3},
+    {7, 5, 5},
+    {6, 6, 5},
+    {9, 7, 3},
+    {12, 16},
+    {7, 6, 5},
+    {16, 14},
+    {20, 12},
+    {7, 6, 6},
+    {32, 8},
+    {13, 20},
+    {9, 6, 5},
+    {32, 9},
+    {3, 10, 10},
+    {16, 20},
+    {18, 18},
+    {8, 7, 6},
+    {10, 6, 6},
+    {9, 7, 6},
+    {8, 6, 8},
+    {20, 20},
+    {32, 13},
+    {10, 7, 6},
+    {3, 12, 12},
+    {16, 7, 4},
+    {10, 8, 6},
+    {9, 9, 6},
+    {16, 32},
+    {12, 4, 11},
+    {7, 7, 11},
+    {10, 9, 6},
+    {10, 8, 7},
+    {3, 10, 19},
+    {4, 12, 12},
+    {10, 10, 6},
+    {11, 5, 11},
+    {13, 4, 12},
+    {10, 8, 8},
+    {16, 11, 4},
+    {10, 9, 8},
+    {12, 8, 8},
+    {6, 12, 11},
+    {10, 10, 8},
+    {17, 4, 12},
+    {16, 13, 4},
+    {16, 7, 8},
+    {10, 10, 9},
+    {5, 7, 3, 9},
+    {3, 29, 11},
+    {12, 10, 8},
+    {12, 12, 7},
+    {23, 4, 11},
+    {5, 12, 17},
+    {3, 31, 11},
+    {7, 6, 5, 5},
+    {6, 11, 16},
+    {12, 10, 9},
+    {16, 17, 4},
+    {9, 7, 6, 3},
+    {8, 12, 12},
+    {12, 10, 10},
+    {9, 9, 5, 3},
+    {19, 2, 32},
+    {16, 10, 8},
+    {12, 12, 9},
+    {9, 7, 7, 3},
+    {9, 6, 5, 5},
+    {16, 11, 8},
+    {12, 12, 10},
+    {9, 9, 18},
+    {7, 7, 6, 5},
+    {10, 6, 5, 5},
+    {7, 6, 6, 6},
+    {4, 12, 32},
+    {32, 7, 7},
+    {9, 6, 6, 5},
+    {13, 4, 32},
+    {8, 7, 6, 5},
+    {9, 9, 7, 3},
+    {12, 12, 12},
+    {7, 7, 6, 6},
+    {16, 16, 7},
+    {10, 6, 6, 5},
+    {9, 7, 6, 5},
+    {32, 15, 4},
+    {9, 6, 6, 6},
+    {10, 8, 5, 5},
+    {8, 7, 6, 6},
+    {32, 17, 4},
+    {10, 7, 6, 5},
+    {10, 6, 6, 6},
+    {9, 7, 6, 6},
+    {10, 12, 19},
+    {6, 12, 32},
+    {8, 7, 7, 6},
+    {10, 8, 6, 5},
+    {9, 9, 6, 5},
+    {32, 19, 4},
+    {10, 7, 6, 6},
+    {16, 16, 10},
+    {9, 8, 6, 6},
+    {9, 7, 7, 6},
+    {8, 8, 7, 6},
+    {10, 9, 6, 5},
+    {10, 8, 7, 5},
+    {10, 8, 6, 6},
+    {9, 9, 9, 4},
+    {10, 7, 7, 6},
+    {10, 10, 6, 5},
+    {9, 8, 7, 6},
+    {8, 8, 7, 7},
+    {10, 9, 7, 5},
+    {10, 8, 8, 5},
+    {10, 9, 6, 6},
+    {10, 8, 7, 6},
+    {9, 9, 7, 6},
+    {9, 8, 8, 6},
+    {10, 10, 6, 6},
+    {10, 9, 7, 6},
+    {10, 8, 8, 6},
+    {9, 9, 8, 6},
+    {10, 8, 7, 7},
+    {10, 10, 8, 5},
+    {10, 10, 7, 6},
+    {32, 11, 12},
+    {10, 9, 8, 6},
+    {9, 9, 9, 6},
+    {32, 12, 12},
+    {10, 10, 9, 5},
+    {10, 10, 8, 6},
+    {10, 9, 9, 6},
+    {32, 13, 12},
+    {10, 9, 8, 7},
+    {7, 7, 7, 5, 3},
+    {9, 9, 8, 8},
+    {12, 8, 8, 7},
+    {10, 10, 9, 6},
+    {10, 10, 8, 7},
+    {10, 9, 8, 8},
+    {10, 10, 10, 6},
+    {12, 9, 8, 7},
+    {10, 10, 9, 7},
+    {10, 10, 8, 8},
+    {9, 12, 6, 10},
+    {12, 10, 8, 7},
+    {12, 9, 8, 8},
+    {12, 12, 7, 7},
+    {10, 10, 9, 8},
+    {7, 7, 6, 5, 5},
+    {10, 6, 5, 5, 5},
+    {12, 10, 8, 8},
+    {12, 9, 9, 8},
+    {9, 7, 7, 6, 3},
+    {20, 20, 20},
+    {10, 10, 9, 9},
+    {16, 8, 8, 8},
+    {9, 9, 7, 5, 3},
+    {12, 10, 9, 8},
+    {7, 7, 6, 6, 5},
+    {16, 10, 8, 7},
+    {10, 10, 10, 9},
+    {12, 12, 8, 8},
+    {16, 12, 7, 7},
+    {9, 7, 6, 5, 5},
+    {16, 16, 8, 8},
+    {32, 32, 32, 16},
+};
+
+// For a group of neighbouring transforms.
+constexpr Row tuned_group[] = {
+    {8, 4, 16},
+    {32, 32},
+    {16, 16, 8},
+    {16, 16, 12},
+    {32, 16, 8},
+};
+
+// For real stage pipelines; the c2r ones take a row from its end.
+constexpr Row tuned_r2c[] = {
+    {16, 8},
+    {16, 16},
+    {8, 8, 8},
+    {16, 8, 8},
+    {16, 16, 8},
+    {16, 16, 16},
+    {16, 8, 8, 8},
+    {16, 16, 8, 8},
+};
+constexpr Row tuned_c2r[] = {
+    {12, 8},
+    {12, 12},
+    {16, 12},
+    {16, 5, 4},
+    {16, 8},
+    {32, 8},
+    {32, 16},
+    {16, 8, 8},
+    {16, 16, 8},
+    {32, 12, 8},
+    {32, 16, 8},
+    {32, 16, 12},
+    {16, 8, 8, 8},
+    {32, 8, 8, 8},
+    {32, 16, 8, 8},
+};
+
+// In the order of preference.
+constexpr std::uint8_t radices[] = {64, 32, 16, 37, 31, 29, 24, 23, 21, 20, 19, 18, 17, 15, 14, 13, 12, 11, 10, 8, 7, 6, 5, 4, 2, 9, 3};
+
+Factors find_tuned(u64 n, std::span<const Row> table)
+{
+    for (const Row& row : table) {
+        Factors factors;
+        u64 product = 1;
+        for (const u64 radix : row.radix) {
+            if (radix == 0) break;
+            factors.radix[factors.count++] = radix;
+            product *= radix;
+        }
+        if (product == n) return factors;
+    }
+    return {};
+}
+
+// Always the first radix that divides what is left. What none of them divides becomes the first stage.
+Factors factor_greedily(u64 n, std::span<const std::uint8_t> radices)
+{
+    Factors factors;
+    while (n > 1) {
+        u64 radix = 0;
+        for (const u64 candidate : radices)
+            if (n % candidate == 0) {
+                radix = candidate;
+                break;
+            }
+        if (radix == 0) {
+            for (int s = factors.count; s > 0; --s) factors.radix[s] = factors.radix[s - 1];
+            factors.radix[0] = n;
+            ++factors.count;
+            break;
+        }
+        factors.radix[factors.count++] = radix;
+        n /= radix;
+    }
+    return factors;
+}
+
+Factors factor(u64 n, std::span<const Row> table, std::span<const std::uint8_t> radices)
+{
+    const Factors tuned = find_tuned(n, table);
+    return tuned.count ? tuned : factor_greedily(n, radices);
+}
+
+}  // namespace
+
+Factors fft_factor_c2c(const Problem& problem, u64 n)
+{
+    const Factors grouped = is_group(problem) ? find_tuned(n, tuned_group) : Factors();
+    return grouped.count ? grouped : factor(n, tuned, radices);
+}
+
+Factors fft_factor_r2c_sorensen(u64 n) { return factor(n, tuned_r2c, r2c_sorensen_radices); }
+Factors fft_factor_c2r_sorensen(u64 n) { return factor(n, tuned_c2r, c2r_sorensen_radices); }
+
+u64 fft_strip_factors(u64 n, std::span<const std::uint8_t> radices)
+{
+    for (u64 before = 0; n != before && n;) {
+        before = n;
+        for (const u64 radix : radices)
+            if (n % radix == 0) n /= radix;
+    }
+    return n;
+}
+
+bool fft_has_large_prime_factor(u64 n)
+{
+    constexpr std::uint8_t primes[] = {2, 3, 5, 7, 11, 13, 17, 19, 23, 29, 31, 37};
+    return fft_strip_factors(n, primes) > 1;
+}
+
+bool fft_is_prime(u64 n)
+{
+    if (n > 3 && n % 2 == 0) return false;
+    for (u64 divisor = 3; divisor <= n / divisor; divisor += 2)
+        if (n % divisor == 0) return false;
+    return true;
+}
+
+bool is_group(const Problem& problem)
+{
+    const Dimension& loop = problem.howmany[0];
+    return (problem.kind == Kind::c2c || problem.kind == Kind::split_columns) && problem.is_batch_1d() && loop.n == group && loop.is == 1 &&
+           loop.os == 1 && !fft_has_large_prime_factor(problem.last().n);
+}
+
+}  // namespace VFFT

@@ -1,0 +1,35 @@
+// How a length is split into the radices of its stages, and the questions about whole numbers that solvers ask.
+#pragma once
+#include <span>
+
+#include "fft/core/plan.hpp"
+
+namespace VFFT {
+
+constexpr int max_stages = 64;
+
+// The radices of the stages in order. A count of 0: there is no such chain.
+struct Factors {
+    int count = 0;
+    u64 radix[max_stages] = {};
+};
+
+// The chain of a complex transform of length n. A prime factor without codelets, or a product of some, comes first.
+Factors fft_factor_c2c(const Problem& problem, u64 n);
+
+// The chains of the real stage pipelines. They exist for lengths that fft_strip_factors reduces to 1.
+constexpr std::uint8_t r2c_sorensen_radices[] = {16, 8, 5, 4, 3, 2}, c2r_sorensen_radices[] = {32, 16, 12, 8, 7, 5, 4, 3, 2};
+Factors fft_factor_r2c_sorensen(u64 n);
+Factors fft_factor_c2r_sorensen(u64 n);
+
+// What is left of n after all divisions by these radices.
+u64 fft_strip_factors(u64 n, std::span<const std::uint8_t> radices);
+
+bool fft_has_large_prime_factor(u64 n);  // one above 37: there are no codelets for it
+bool fft_is_prime(u64 n);                // 0 and 1 count as prime
+constexpr bool fft_is_power_of_two(u64 n) { return (n & (n - 1)) == 0; }
+
+// Whether the problem is one group of neighbouring transforms, which the batched codelets do side by side.
+bool is_group(const Problem& problem);
+
+}  // namespace VFFT

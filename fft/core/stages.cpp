@@ -1,0 +1,53 @@
+#include "fft/core/stages.hpp"
+
+#include "fft/core/twiddle.hpp"
+
+namespace VFFT {
+namespace {
+
+constexpr u64 cache_line = 64;
+
+// The list with room for its stages and for all twiddle factors, of which there are fewer than n.
+FftStageList* create_list(FftPlan& plan, u64 count, Cpx*& factors)
+{
+    const u64 stages = (sizeof(FftStageList) + count * sizeof(FftStage) + cache_line - 1) / cache_line * cache_line;
+    const auto list = plan.create_data<FftStageList>(stages + plan.last().n * sizeof(Cpx));
+    if (!list) return nullptr;
+    list->count = count;
+    list->stage = reinterpret_cast<FftStage*>(list + 1);
+    factors = reinterpret_cast<Cpx*>(reinterpret_cast<char*>(list) + stages);
+    return list;
+}
+
+}  // namespace
+
+bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Factors& factors)
+{
+    const Dimension& dimension = plan.last();
+    const u64 last = factors.count - 1, inner_stride = is_group(plan) ? group : 1;
+    Cpx* table;
+    FftStageList* const list = create_list(plan, factors.count, table);
+    if (!list) return false;
+    u64 l = 1, m = dimension.n;
+    for (u64 s = 0; s <= last; ++s) {
+        const u64 radix = factors.radix[s];
+        m /= radix;
+        FftStage& stage = list->stage[s];
+        stage = {nullptr, m, l, inner_stride, inner_stride, table, radix, plan.sign, 0, 0};
+        if (s == 0) stage.in_stride = dimension.is, stage.in_scale = plan.scale.zoom_out;
+        if (s == last) stage.out_stride = dimension.os, stage.out_scale = plan.scale.zoom_in;
+        const auto family = s == 0 ? families.first : s == last ? families.last : families.middle;
+        if (family) {
+            stage.codelet = family->find(radix, plan.sign);
+            if (!stage.codelet) return false;
+        }
+        if (s > 0) {
+            twiddles(table, dimension.n, radix, l, m, plan.sign, family->twiddle_group);
+            table += (radix - 1) * l;
+        }
+        l *= radix;
+    }
+    return true;
+}
+
+}  // namespace VFFT

@@ -1,0 +1,40 @@
+// A long transform runs as a chain of stages, each one codelet of a small radix over all the data. The chain with its twiddle
+// factors is one block, made at planning and only read afterwards.
+#pragma once
+#include "fft/codelets/codelets.hpp"
+#include "fft/core/factor.hpp"
+
+namespace VFFT {
+
+// The codelets for the stages of a chain, by their place in it. Without a family for the first stage its codelet stays null,
+// and the executor brings a function for it.
+struct StageFamilies {
+    const Codelets<StageFn>*first, *middle, *last;
+};
+
+struct FftStageList {
+    u64 count;
+    FftStage* stage;
+};
+
+// Makes the chain for plan.last().n the plan's data. False: out of memory, or a radix has no codelet.
+bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Factors& factors);
+
+// Runs the stages, each on the output of the one before. Results in between lie in `spare` and `other` by turns; the last of
+// them lies in `spare`, so `other` may be the output if that is dense. run_first(stage, in, out) runs the first stage.
+template <class First> void run_chain(const FftStageList& list, const Cpx* in, Cpx* out, Cpx* spare, Cpx* other, First run_first)
+{
+    for (u64 s = 0; s < list.count; ++s) {
+        const u64 left = list.count - 1 - s;
+        Cpx* const to = left == 0 ? out : left % 2 ? spare : other;
+        if (s == 0) run_first(list.stage[s], in, to);
+        else list.stage[s].codelet(&list.stage[s], in, to);
+        in = to;
+    }
+}
+inline void run_chain(const FftStageList& list, const Cpx* in, Cpx* out, Cpx* spare, Cpx* other)
+{
+    run_chain(list, in, out, spare, other, [](const FftStage& stage, const Cpx* in, Cpx* out) { stage.codelet(&stage, in, out); });
+}
+
+}  // namespace VFFT

@@ -1,0 +1,60 @@
+/* Fourier transforms for 64-bit Arm: link with -lvfft_mpi (double precision), -lvfftf_mpi (single) or -lvffth_mpi (half).
+ *
+ * A plan is made once for a shape of data and executed any number of times, on the arrays it was made with or on others that
+ * lie in memory the same way. Nothing is normalised: a forward and a backward transform multiply the data by their length.
+ * The names below begin with arx_fft_ in double, arx_fftf_ in single and arx_ffth_ in half precision. */
+#ifndef VFFT_H
+#define VFFT_H
+
+#include <stddef.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+#pragma GCC visibility push(default)
+
+#define ARX_FFT_FORWARD (-1)
+#define ARX_FFT_BACKWARD 1
+
+/* Flags: 0, or try several ways on the given arrays, which overwrites them, and keep the fastest. */
+#define ARX_FFT_MEASURE 32u
+
+/* A complex number is its real and its imaginary part. Who includes <complex.h> first gets C's own type. */
+#if defined(_Complex_I) && !defined(__cplusplus)
+typedef double _Complex arx_fft_complex;
+typedef float _Complex arx_fftf_complex;
+#else
+typedef double arx_fft_complex[2];
+typedef float arx_fftf_complex[2];
+#endif
+typedef __fp16 arx_ffth_complex[2];
+
+/* Lengths and strides: the last dimension is the innermost one, and strides and distances count elements. With howmany
+ * transforms, each begins a distance behind the one before. An embed is the shape of a larger array that holds the data; null
+ * stands for n itself. A plan is null if the arguments make no sense or memory runs out. */
+#define VFFT_INTERFACE(PREFIX, REAL)                                                                                         \
+    typedef struct PREFIX##node *PREFIX##plan;                                                                               \
+                                                                                                                             \
+    PREFIX##plan PREFIX##plan_dft_1d(int n, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);            \
+    PREFIX##plan PREFIX##plan_dft_2d(int n0, int n1, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);   \
+    PREFIX##plan PREFIX##plan_dft_3d(                                                                                        \
+        int n0, int n1, int n2, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);                        \
+    PREFIX##plan PREFIX##plan_dft(                                                                                           \
+        int rank, const int *n, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);                        \
+    PREFIX##plan PREFIX##plan_many_dft(int rank, const int *n, int howmany, PREFIX##complex *in, const int *inembed,         \
+        int istride, int idist, PREFIX##complex *out, const int *onembed, int ostride, int odist, int sign, unsigned flags); \
+                                                                                                                             \
+    void PREFIX##execute(const PREFIX##plan plan);                                                                           \
+    void PREFIX##execute_dft(const PREFIX##plan plan, PREFIX##complex *in, PREFIX##complex *out);                            \
+    void PREFIX##destroy_plan(PREFIX##plan plan);
+
+VFFT_INTERFACE(arx_fft_, double)
+VFFT_INTERFACE(arx_fftf_, float)
+VFFT_INTERFACE(arx_ffth_, __fp16)
+#undef VFFT_INTERFACE
+
+#pragma GCC visibility pop
+#ifdef __cplusplus
+}
+#endif
+#endif
