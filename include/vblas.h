@@ -54,7 +54,159 @@ void BlasSetNumThreadsLocal_(const int *count);
 /* Fills the record and returns 1; 0 for a null pointer. */
 int VBLASGetVersion(VersionRecord *record);
 
-/* ---- Level 1: vectors ---- */
+/* ---- Level 1: vectors ----
+ *
+ * Element i of n is x[i * incx]. With a negative increment the vector is walked backwards, from its last element in memory;
+ * with an increment of 0 it is one element n times. */
+
+/* y = x */
+void cblas_scopy(int n, const float *x, int incx, float *y, int incy);
+void cblas_dcopy(int n, const double *x, int incx, double *y, int incy);
+void cblas_ccopy(int n, const void *x, int incx, void *y, int incy);
+void cblas_zcopy(int n, const void *x, int incx, void *y, int incy);
+void scopy_(const int *n, const float *x, const int *incx, float *y, const int *incy);
+void dcopy_(const int *n, const double *x, const int *incx, double *y, const int *incy);
+void ccopy_(const int *n, const void *x, const int *incx, void *y, const int *incy);
+void zcopy_(const int *n, const void *x, const int *incx, void *y, const int *incy);
+
+/* Exchange x and y. */
+void cblas_sswap(int n, float *x, int incx, float *y, int incy);
+void cblas_dswap(int n, double *x, int incx, double *y, int incy);
+void cblas_cswap(int n, void *x, int incx, void *y, int incy);
+void cblas_zswap(int n, void *x, int incx, void *y, int incy);
+void sswap_(const int *n, float *x, const int *incx, float *y, const int *incy);
+void dswap_(const int *n, double *x, const int *incx, double *y, const int *incy);
+void cswap_(const int *n, void *x, const int *incx, void *y, const int *incy);
+void zswap_(const int *n, void *x, const int *incx, void *y, const int *incy);
+
+/* x *= alpha; csscal and zdscal have a real alpha. */
+void cblas_sscal(int n, float alpha, float *x, int incx);
+void cblas_dscal(int n, double alpha, double *x, int incx);
+void cblas_csscal(int n, float alpha, void *x, int incx);
+void cblas_zdscal(int n, double alpha, void *x, int incx);
+void sscal_(const int *n, const float *alpha, float *x, const int *incx);
+void dscal_(const int *n, const double *alpha, double *x, const int *incx);
+void csscal_(const int *n, const float *alpha, void *x, const int *incx);
+void zdscal_(const int *n, const double *alpha, void *x, const int *incx);
+void cblas_cscal(int n, const void *alpha, void *x, int incx);
+void cblas_zscal(int n, const void *alpha, void *x, int incx);
+void cscal_(const int *n, const void *alpha, void *x, const int *incx);
+void zscal_(const int *n, const void *alpha, void *x, const int *incx);
+
+/* y += alpha x, and y += alpha conj(x). */
+void cblas_saxpy(int n, float alpha, const float *x, int incx, float *y, int incy);
+void cblas_daxpy(int n, double alpha, const double *x, int incx, double *y, int incy);
+void saxpy_(const int *n, const float *alpha, const float *x, const int *incx, float *y, const int *incy);
+void daxpy_(const int *n, const double *alpha, const double *x, const int *incx, double *y, const int *incy);
+void cblas_caxpy(int n, const void *alpha, const void *x, int incx, void *y, int incy);
+void cblas_zaxpy(int n, const void *alpha, const void *x, int incx, void *y, int incy);
+void caxpy_(const int *n, const void *alpha, const void *x, const int *incx, void *y, const int *incy);
+void zaxpy_(const int *n, const void *alpha, const void *x, const int *incx, void *y, const int *incy);
+void cblas_caxpyc(int n, const void *alpha, const void *x, int incx, void *y, int incy);
+void cblas_zaxpyc(int n, const void *alpha, const void *x, int incx, void *y, int incy);
+void caxpyc_(const int *n, const void *alpha, const void *x, const int *incx, void *y, const int *incy);
+void zaxpyc_(const int *n, const void *alpha, const void *x, const int *incx, void *y, const int *incy);
+
+/* y = alpha x + beta y */
+void cblas_saxpby(int n, float alpha, const float *x, int incx, float beta, float *y, int incy);
+void cblas_daxpby(int n, double alpha, const double *x, int incx, double beta, double *y, int incy);
+void saxpby_(const int *n, const float *alpha, const float *x, const int *incx, const float *beta, float *y, const int *incy);
+void daxpby_(const int *n, const double *alpha, const double *x, const int *incx, const double *beta, double *y, const int *incy);
+void cblas_caxpby(int n, const void *alpha, const void *x, int incx, const void *beta, void *y, int incy);
+void cblas_zaxpby(int n, const void *alpha, const void *x, int incx, const void *beta, void *y, int incy);
+void caxpby_(const int *n, const void *alpha, const void *x, const int *incx, const void *beta, void *y, const int *incy);
+void zaxpby_(const int *n, const void *alpha, const void *x, const int *incx, const void *beta, void *y, const int *incy);
+
+/* The sum of x y. dsdot sums in double; sdsdot does too, adds alpha and rounds once. */
+float cblas_sdot(int n, const float *x, int incx, const float *y, int incy);
+double cblas_ddot(int n, const double *x, int incx, const double *y, int incy);
+float sdot_(const int *n, const float *x, const int *incx, const float *y, const int *incy);
+double ddot_(const int *n, const double *x, const int *incx, const double *y, const int *incy);
+double cblas_dsdot(int n, const float *x, int incx, const float *y, int incy);
+float cblas_sdsdot(int n, float alpha, const float *x, int incx, const float *y, int incy);
+double dsdot_(const int *n, const float *x, const int *incx, const float *y, const int *incy);
+float sdsdot_(const int *n, const float *alpha, const float *x, const int *incx, const float *y, const int *incy);
+
+/* The sum of x y (dotu) or of conj(x) y (dotc), as a result or stored. */
+vblas_complex_float cblas_cdotu(int n, const void *x, int incx, const void *y, int incy);
+vblas_complex_double cblas_zdotu(int n, const void *x, int incx, const void *y, int incy);
+vblas_complex_float cdotu_(const int *n, const void *x, const int *incx, const void *y, const int *incy);
+vblas_complex_double zdotu_(const int *n, const void *x, const int *incx, const void *y, const int *incy);
+vblas_complex_float cblas_cdotc(int n, const void *x, int incx, const void *y, int incy);
+vblas_complex_double cblas_zdotc(int n, const void *x, int incx, const void *y, int incy);
+vblas_complex_float cdotc_(const int *n, const void *x, const int *incx, const void *y, const int *incy);
+vblas_complex_double zdotc_(const int *n, const void *x, const int *incx, const void *y, const int *incy);
+void cblas_cdotu_sub(int n, const void *x, int incx, const void *y, int incy, void *result);
+void cblas_zdotu_sub(int n, const void *x, int incx, const void *y, int incy, void *result);
+void cblas_cdotc_sub(int n, const void *x, int incx, const void *y, int incy, void *result);
+void cblas_zdotc_sub(int n, const void *x, int incx, const void *y, int incy, void *result);
+
+/* The sum of |Re x| + |Im x|. */
+float cblas_sasum(int n, const float *x, int incx);
+double cblas_dasum(int n, const double *x, int incx);
+float cblas_scasum(int n, const void *x, int incx);
+double cblas_dzasum(int n, const void *x, int incx);
+float sasum_(const int *n, const float *x, const int *incx);
+double dasum_(const int *n, const double *x, const int *incx);
+float scasum_(const int *n, const void *x, const int *incx);
+double dzasum_(const int *n, const void *x, const int *incx);
+
+/* The Euclidean norm. */
+float cblas_snrm2(int n, const float *x, int incx);
+double cblas_dnrm2(int n, const double *x, int incx);
+float cblas_scnrm2(int n, const void *x, int incx);
+double cblas_dznrm2(int n, const void *x, int incx);
+float snrm2_(const int *n, const float *x, const int *incx);
+double dnrm2_(const int *n, const double *x, const int *incx);
+float scnrm2_(const int *n, const void *x, const int *incx);
+double dznrm2_(const int *n, const void *x, const int *incx);
+
+/* The first element of largest or smallest |Re x| + |Im x|: counted from 0 in C, from 1 in Fortran, 0 if there is none. */
+size_t cblas_isamax(int n, const float *x, int incx);
+size_t cblas_idamax(int n, const double *x, int incx);
+size_t cblas_icamax(int n, const void *x, int incx);
+size_t cblas_izamax(int n, const void *x, int incx);
+int isamax_(const int *n, const float *x, const int *incx);
+int idamax_(const int *n, const double *x, const int *incx);
+int icamax_(const int *n, const void *x, const int *incx);
+int izamax_(const int *n, const void *x, const int *incx);
+size_t cblas_isamin(int n, const float *x, int incx);
+size_t cblas_idamin(int n, const double *x, int incx);
+size_t cblas_icamin(int n, const void *x, int incx);
+size_t cblas_izamin(int n, const void *x, int incx);
+int isamin_(const int *n, const float *x, const int *incx);
+int idamin_(const int *n, const double *x, const int *incx);
+int icamin_(const int *n, const void *x, const int *incx);
+int izamin_(const int *n, const void *x, const int *incx);
+
+/* (x, y) = (c x + s y, c y - s x) */
+void cblas_srot(int n, float *x, int incx, float *y, int incy, float c, float s);
+void cblas_drot(int n, double *x, int incx, double *y, int incy, double c, double s);
+void cblas_csrot(int n, void *x, int incx, void *y, int incy, float c, float s);
+void cblas_zdrot(int n, void *x, int incx, void *y, int incy, double c, double s);
+void srot_(const int *n, float *x, const int *incx, float *y, const int *incy, const float *c, const float *s);
+void drot_(const int *n, double *x, const int *incx, double *y, const int *incy, const double *c, const double *s);
+void csrot_(const int *n, void *x, const int *incx, void *y, const int *incy, const float *c, const float *s);
+void zdrot_(const int *n, void *x, const int *incx, void *y, const int *incy, const double *c, const double *s);
+
+/* The rotation that turns (a, b) into (r, 0): r replaces a, and b holds what c and s can be rebuilt from. */
+void cblas_srotg(float *a, float *b, float *c, float *s);
+void cblas_drotg(double *a, double *b, double *c, double *s);
+void srotg_(float *a, float *b, float *c, float *s);
+void drotg_(double *a, double *b, double *c, double *s);
+void crotg_(void *a, const void *b, float *c, void *s);
+void zrotg_(void *a, const void *b, double *c, void *s);
+
+/* Modified rotations: rotm applies a matrix H to the pairs (x, y), rotmg finds the H that turns (x1, y1) with the weights
+ * d1 and d2 into (x1, 0). param holds a flag for its form, then h11, h21, h12, h22. */
+void cblas_srotm(int n, float *x, int incx, float *y, int incy, const float *param);
+void cblas_drotm(int n, double *x, int incx, double *y, int incy, const double *param);
+void srotm_(const int *n, float *x, const int *incx, float *y, const int *incy, const float *param);
+void drotm_(const int *n, double *x, const int *incx, double *y, const int *incy, const double *param);
+void cblas_srotmg(float *d1, float *d2, float *x1, float y1, float *param);
+void cblas_drotmg(double *d1, double *d2, double *x1, double y1, double *param);
+void srotmg_(float *d1, float *d2, float *x1, const float *y1, float *param);
+void drotmg_(double *d1, double *d2, double *x1, const double *y1, double *param);
 
 /* ---- Level 2: matrices and vectors ---- */
 
