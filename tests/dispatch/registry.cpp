@@ -1,0 +1,45 @@
+// The known libraries: look-ups, load order, and which builds a processor gets.
+#include "dispatch/registry.hpp"
+
+#include "dispatch/processor.hpp"
+#include "tests/kit/kit.hpp"
+
+TEST(Registry, every_library_is_opened_after_those_that_it_needs)
+{
+    const std::vector<std::string> order = {"libvm_l9.so", "libvm.so", "libvsvml.so", "libvvml.so", "libvspblas.so", "libvservice.so",
+        "libvblas.so", "libvlapack_full.so", "libvlapack.so", "libvscalapack_full.so", "libvscalapack.so", "libvscasolver.so",
+        "libvsolver.so", "libvconv.so", "libvfft.so", "libvfft_mpi.so", "libvfftf.so", "libvfftf_mpi.so", "libvffth.so", "libvffth_mpi.so",
+        "libvipl_omp.so", "libvipl.so", "libvnpy.so", "libvvsl.so", "libves.so", "libpetsc.so", "libHYPRE.so"};
+    InitMathLibLoadSqquence();
+    std::vector<std::string> found;
+    for (const auto& library : mathLibLoadingSequence) {
+        found.push_back(library.libName);
+        EXPECT_EQ(library.index, 0);
+    }
+    EXPECT_EQ(found, order);
+    EXPECT_EQ(g_mathLibLoadingCount, 27);
+}
+
+TEST(Registry, look_ups)
+{
+    const struct {
+        MathLibInfo library;
+        int row, column;
+    } cases[] = {{{"VFFT", "libvffth_mpi.so", 0}, 6, 5}, {{"VSOLVER", "libvscasolver.so", 0}, 3, 1}, {{"VEXTEND", "libHYPRE.so", 0}, 12, 1},
+        {{"VFFT", "libvfft", 0}, 6, 6}, {{"vblas", "libvblas.so", 0}, 13, 123}};
+    for (const auto& [library, row, column] : cases) {
+        EXPECT_EQ(getMathLibType(library.type), row) << library.type;
+        EXPECT_EQ(GetLibNameIndex(&library), column) << library.libName;
+    }
+    for (int i = 0; i < known_libraries; ++i) EXPECT_EQ(GetLibIndex(mathLibs[i].libName), i);
+    EXPECT_EQ(GetLibIndex("libm.so"), -1);
+}
+
+TEST(Registry, processors)
+{
+    const struct {
+        std::uint64_t identification;
+        int type;
+    } cases[] = {{0x414fd0c1, 0}, {0x461f0010, 3}, {0x411fd400, 1}, {0x410fd490, 2}, {0x410fd4f0, 4}, {0x481fd400, 0}, {0x000f0510, 0}};
+    for (const auto& [identification, type] : cases) EXPECT_EQ(processor_type(identification), type) << std::hex << identification;
+}
