@@ -59,7 +59,9 @@ template <bool conjugate = false, class V> INLINE V add_product(svbool_t lanes, 
 
 template <bool conjugate, class R> INLINE Complex<R> conjugate_if(Complex<R> a) { return {a.re, conjugate ? -a.im : a.im}; }
 
-// A complex number in every place of a vector.
+// A number in every place of a vector.
+INLINE svfloat32_t repeat(float a) { return svdup_f32(a); }
+INLINE svfloat64_t repeat(double a) { return svdup_f64(a); }
 INLINE svfloat32_t repeat(Complex<float> a) { return svdupq_f32(a.re, a.im, a.re, a.im); }
 INLINE svfloat64_t repeat(Complex<double> a) { return svdupq_f64(a.re, a.im); }
 

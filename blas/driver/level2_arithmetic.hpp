@@ -1,0 +1,59 @@
+// Arithmetic that reads the same for real and complex elements. What is rounded first is part of the results.
+#pragma once
+#include <cmath>
+
+#include "blas/kernel/vector.hpp"
+#include "blas/types.hpp"
+
+namespace blas::driver {
+
+template <class R> Complex<R> operator+(Complex<R> a, Complex<R> b) { return {a.re + b.re, a.im + b.im}; }
+template <class R> Complex<R> operator-(Complex<R> a, Complex<R> b) { return {a.re - b.re, a.im - b.im}; }
+template <class R> Complex<R> operator-(Complex<R> a) { return {-a.re, -a.im}; }
+
+template <class T> T from_real(Real<T> a)
+{
+    if constexpr (is_complex<T>) return {a, 0};
+    else return a;
+}
+template <class R> R conjugate_if(bool, R a) { return a; }
+template <class R> Complex<R> conjugate_if(bool condition, Complex<R> a) { return {a.re, condition ? -a.im : a.im}; }
+
+// a b. Complex: the terms with Im a are rounded, those with Re a fused onto them.
+template <class R> R product(R a, R b) { return a * b; }
+template <class R> Complex<R> product(Complex<R> a, Complex<R> b)
+{
+    return {std::fma(a.re, b.re, -(a.im * b.im)), std::fma(a.re, b.im, a.im * b.re)};
+}
+// sum + a b, rounded once for real numbers.
+template <class R> R add_product(R sum, R a, R b) { return std::fma(a, b, sum); }
+template <class R> Complex<R> add_product(Complex<R> sum, Complex<R> a, Complex<R> b) { return sum + product(a, b); }
+
+// 1 / a, scaled with the larger part of a: squares could overflow.
+template <class R> Complex<R> reciprocal(Complex<R> a)
+{
+    const bool by_re = std::fabs(a.re) >= std::fabs(a.im);
+    const R larger = by_re ? a.re : a.im, smaller = by_re ? a.im : a.re;
+    const R ratio = larger != 0 ? smaller / larger : 0, size = larger != 0 ? larger * std::fma(ratio, ratio, R(1)) : larger;
+    const R scale = 1 / size;
+    return by_re ? Complex<R>{scale, -(ratio * scale)} : Complex<R>{ratio * scale, -scale};
+}
+template <class R> R quotient(R a, R b) { return a / b; }
+template <class R> Complex<R> quotient(Complex<R> a, Complex<R> b) { return product(reciprocal(b), a); }
+
+// y += alpha x, and the sum of x y, with conj(x) on demand. Short vectors have kernels of their own (but for conjugation and
+// for complex sums), with another order of operations.
+template <class T> void add_multiple(bool conjugate, int64_t n, T alpha, const T* x, T* y, bool is_short = false)
+{
+    if (conjugate) kernel::axpyc(n, alpha, x, 1, y, 1);
+    else if (is_short) kernel::axpy_short(n, alpha, x, 1, y, 1);
+    else kernel::axpy(n, alpha, x, 1, y, 1);
+}
+template <class T> T sum_products(bool conjugate, int64_t n, const T* x, const T* y, bool is_short = false)
+{
+    if constexpr (!is_complex<T>)
+        if (is_short) return kernel::dot_short(n, x, 1, y, 1);
+    return conjugate ? kernel::dotc(n, x, 1, y, 1) : kernel::dot(n, x, 1, y, 1);
+}
+
+}  // namespace blas::driver

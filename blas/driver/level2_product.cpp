@@ -1,0 +1,119 @@
+// y += alpha A x for symmetric, Hermitian and general band matrices. Every stored element beside the diagonal counts twice: in
+// its own place and mirrored. Column j is therefore added to y (times x[j]) and summed with x (into y[j]); in which order, and
+// with which of the two the diagonal goes, differs between the storage forms and shows in the last bits.
+#include "blas/driver/level2.hpp"
+#include "blas/driver/level2_arithmetic.hpp"
+#include "blas/kernel/matrix_vector.hpp"
+
+namespace blas::driver {
+namespace {
+
+template <class R> R real_part(R a) { return a; }
+template <class R> R real_part(Complex<R> a) { return a.re; }
+
+constexpr int64_t block = 16;
+
+// The whole square matrix behind a small triangle.
+template <class T> void expand(bool conjugate, const Columns<const T>& a, T* square)
+{
+    for (int64_t j = 0; j < a.n; ++j) {
+        const auto [column, first, count] = a.beside(j);
+        for (int64_t i = 0; i < count; ++i) {
+            square[first + i + j * a.n] = conjugate_if(conjugate, column[i]);
+            square[j + (first + i) * a.n] = conjugate_if(!conjugate, column[i]);
+        }
+        square[j + j * a.n] = from_real<T>(real_part(*a.diagonal(j)));
+    }
+}
+
+template <class T> void add_full(bool conjugate, T alpha, const Columns<const T>& a, const T* x, T* y)
+{
+    T square[block * block];
+    for (int64_t j = 0; j < a.n; j += block) {
+        const int64_t width = std::min(block, a.n - j);
+        const auto add_panel = [&] {
+            const auto [panel, i, rows] = a.panel(j, width);
+            if (rows > 0) kernel::gemv_mirrored(conjugate, rows, width, alpha, panel, a.lda(), x + j, y + i, x + i, y + j);
+        };
+        if (a.upper()) add_panel();
+        expand(conjugate, a.block(j, width), square);
+        kernel::gemv(Op::none, width, width, alpha, square, width, x + j, y + j);
+        if (!a.upper()) add_panel();
+    }
+}
+
+template <class R> void add_symmetric_band(R alpha, const Columns<const R>& a, const R* x, R* y)
+{
+    const bool short_columns = a.n <= 100 || a.reach <= 100;
+    for (int64_t j = 0; j < a.n; ++j) {
+        const Rows<const R> all = a.all(j), rest = a.beside(j);
+        add_multiple(false, all.count, alpha * x[j], all.elements, y + all.first, short_columns);
+        y[j] = add_product(y[j], alpha, sum_products(false, rest.count, rest.elements, x + rest.first, short_columns));
+    }
+}
+
+// The sum comes first. The diagonal element belongs to it in a lower triangle, and to the other part in an upper one.
+template <class R> void add_symmetric_packed(R alpha, const Columns<const R>& a, const R* x, R* y)
+{
+    for (int64_t j = 0; j < a.n; ++j) {
+        const Rows<const R> sum = a.upper() ? a.beside(j) : a.all(j), multiple = a.upper() ? a.all(j) : a.beside(j);
+        if (sum.count > 0) y[j] = add_product(y[j], alpha, sum_products(false, sum.count, sum.elements, x + sum.first));
+        add_multiple(false, multiple.count, alpha * x[j], multiple.elements, y + multiple.first);
+    }
+}
+
+template <class T> void add_hermitian_columns(bool conjugate, T alpha, const Columns<const T>& a, const T* x, T* y)
+{
+    for (int64_t j = 0; j < a.n; ++j) {
+        const auto [column, i, count] = a.beside(j);
+        const Real<T> diagonal = a.diagonal(j)->re;
+        const T on_diagonal = product(alpha, {diagonal * x[j].re, diagonal * x[j].im});
+        if (a.storage == Storage::packed) {
+            y[j] = y[j] + on_diagonal;
+            if (count > 0) kernel::gemv_mirrored_column(conjugate, count, alpha, column, x + j, y + i, x + i, y + j);
+        } else {
+            add_multiple(conjugate, count, product(alpha, x[j]), column, y + i);
+            y[j] = y[j] + on_diagonal;
+            if (count > 0) y[j] = add_product(y[j], alpha, sum_products(!conjugate, count, column, x + i));
+        }
+    }
+}
+
+}  // namespace
+
+template <class T> void add_product(bool conjugate, T alpha, const Columns<const T>& a, const T* x, T* y)
+{
+    if (a.storage == Storage::full) return add_full(conjugate, alpha, a, x, y);
+    if constexpr (is_complex<T>) add_hermitian_columns(conjugate, alpha, a, x, y);
+    else if (a.storage == Storage::band) add_symmetric_band(alpha, a, x, y);
+    else add_symmetric_packed(alpha, a, x, y);
+}
+
+template <class T> void add_band_product(
+    Op op, bool conjugate_x, int64_t m, int64_t n, int64_t kl, int64_t ku, T alpha, const T* a, int64_t lda, const T* x, T* y)
+{
+    for (int64_t j = 0; j < std::min(n, m + ku); ++j) {
+        // Column j holds the rows j - ku to j + kl of the matrix, as far as there are any.
+        const int64_t first = std::max(j - ku, int64_t(0)), count = std::min(m, j + kl + 1) - first;
+        const T* const column = a + j * lda + ku - j + first;
+        if (!transposed(op)) {
+            add_multiple(conjugated(op), count, product(alpha, conjugate_if(conjugate_x, x[j])), column, y + first);
+        } else {
+            // A^H conj(x) is the conjugate of A^T x. The vector that is conjugated comes first.
+            const bool both = conjugated(op) && conjugate_x;
+            const T sum =
+                conjugate_x ? sum_products(!both, count, x + first, column) : sum_products(conjugated(op), count, column, x + first);
+            y[j] = add_product(y[j], alpha, conjugate_if(both, sum));
+        }
+    }
+}
+
+#define INSTANTIATE(T)                                                         \
+    template void add_product(bool, T, const Columns<const T>&, const T*, T*); \
+    template void add_band_product(Op, bool, int64_t, int64_t, int64_t, int64_t, T, const T*, int64_t, const T*, T*);
+INSTANTIATE(float)
+INSTANTIATE(double)
+INSTANTIATE(Complex<float>)
+INSTANTIATE(Complex<double>)
+
+}  // namespace blas::driver
