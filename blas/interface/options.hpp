@@ -47,6 +47,12 @@ constexpr int flipped(int option) { return option == invalid ? invalid : option 
 
 constexpr bool known(CBLAS_LAYOUT layout) { return layout == CblasRowMajor || layout == CblasColMajor; }
 
+// An option of a matrix in `layout`, as it is for the same memory taken column by column.
+constexpr int by_columns(CBLAS_LAYOUT layout, int option)
+{
+    return layout == CblasRowMajor ? flipped(option) : layout == CblasColMajor ? option : invalid;
+}
+
 // A condition that makes a call illegal, with the number to report: the position in the Fortran argument list, 0 for a bad
 // layout.
 struct Check {
