@@ -12,10 +12,12 @@ function(arx_room name folder)
     target_compile_options(${name} PRIVATE ${arg_OPTIONS})
 endfunction()
 
-# arx_library(NAME ROOMS room... EXPORTS file... [LIBRARIES library...]): the shared library of some rooms, which shows
-# exactly the names in its export lists, and NAME_core, the same code as a static library for tests of what lies inside.
+# arx_library(NAME ROOMS room... EXPORTS file... [OPEN name...] [LIBRARIES library...]): the shared library of some rooms,
+# which shows exactly the names in its export lists, and NAME_core, the same code as a static library for tests of what lies
+# inside. Within the library every name means its own: the entry library has functions of the same names, and so may a
+# program. Only an OPEN name means the program's own function or variable if it has one.
 function(arx_library name)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "ROOMS;EXPORTS;LIBRARIES;LINK_OPTIONS")
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "ROOMS;EXPORTS;OPEN;LIBRARIES;LINK_OPTIONS")
     add_library(${name} SHARED)
     add_library(${name}_core STATIC)
     foreach(room ${arg_ROOMS})
@@ -43,7 +45,9 @@ function(arx_library name)
     file(CONFIGURE OUTPUT ${name}.map CONTENT "{\n  global:\n    ${text};\n  local: *;\n};\n")
     set(map ${CMAKE_CURRENT_BINARY_DIR}/${name}.map)
     set_target_properties(${name} PROPERTIES LINK_DEPENDS ${map})
-    target_link_options(${name} PRIVATE -Wl,--version-script=${map} -Wl,--no-undefined -Wl,--as-needed ${arg_LINK_OPTIONS})
+    list(TRANSFORM arg_OPEN PREPEND -Wl,--export-dynamic-symbol=)
+    target_link_options(${name} PRIVATE -Wl,--version-script=${map} -Wl,--no-undefined -Wl,--as-needed
+        -Wl,-Bsymbolic ${arg_OPEN} ${arg_LINK_OPTIONS})
     add_test(NAME ${name}.exports COMMAND ${CMAKE_COMMAND} -DNM=${CMAKE_NM} -DLIBRARY=$<TARGET_FILE:${name}>
         -DLIST=${CMAKE_CURRENT_BINARY_DIR}/${name}.exports -P ${PROJECT_SOURCE_DIR}/cmake/check_exports.cmake)
     install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})

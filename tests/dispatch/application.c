@@ -12,13 +12,22 @@ int xerbla_(const char* routine, const int* parameter, size_t length)
 }
 #endif
 
+/* Names that the entry library uses itself. */
+int NOARCH = 1;
+int dfs(void) { return printf("called from outside\n"); }
+
 int main(void)
 {
     VersionRecord version;
     printf("%d %s\n", VBLASGetVersion(&version), version.libraryVersion);
 
-    const double z[] = {3, -4};
-    printf("%g %d\n", dcabs1_(z), lsame_("n", "N"));
+    double x[] = {1, 2, 3, 4};
+    const double factor = 2;
+    const int n = 4, step = 1;
+    dscal_(&n, &factor, x, &step);
+    const vblas_complex_double product = cblas_zdotu(2, x, 1, x, 1);
+    printf("%g %g%+gi\n", cblas_ddot(4, x, 1, x, 1), __real__ product, __imag__ product);
+    printf("%d %g %d\n", (int)cblas_idamax(4, x, 1), dcabs1_(x), lsame_("n", "N"));
 
     const int parameter = 3;
     xerbla_("DGEMM ", &parameter, 6);
