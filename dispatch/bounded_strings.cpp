@@ -65,6 +65,7 @@ int strcat_s(char* destination, std::size_t capacity, const char* source)
 
 int SecVsnprintfImpl(char* destination, std::size_t capacity, const char* format, va_list arguments)
 {
+    if (!can_print(destination, capacity, format)) return -1;
     const KeepErrno keep;
     BoundedOutStream out = {int(capacity), destination};
     const int length = bounded_format_engine(out, format, arguments);
@@ -89,7 +90,6 @@ int vsnprintf_s(char* destination, std::size_t capacity, std::size_t count, cons
 
 int vsnprintf_truncated_s(char* destination, std::size_t capacity, const char* format, va_list arguments)
 {
-    if (!can_print(destination, capacity, format)) return -1;
     const int length = SecVsnprintfImpl(destination, capacity, format, arguments);
     return length == -2 ? int(capacity) - 1 : length;
 }

@@ -9,6 +9,7 @@
 #include <libgen.h>
 #include <sys/auxv.h>
 
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -71,10 +72,12 @@ char** append(char** paths, int* count, const char* path)
 
 bool is_file(const FTSENT* entry) { return entry->fts_info == FTS_F || entry->fts_info == FTS_SL; }
 
+// What can't be read, or is no directory where one is needed.
 bool is_unreadable(const FTSENT* entry)
 {
     const int info = entry->fts_info;
-    return info == FTS_DNR || info == FTS_ERR || info == FTS_NS || (entry->fts_level == FTS_ROOTLEVEL && is_file(entry));
+    const bool needed = entry->fts_level == FTS_ROOTLEVEL;
+    return needed ? info != FTS_D && info != FTS_DP : info == FTS_DNR || info == FTS_ERR || info == FTS_NS;
 }
 
 // The shared libraries in some directories and below them, in the order in which the file system lists them. Links to
@@ -93,6 +96,7 @@ char** find_libraries(char* const* directories, int* count)
             paths = append(paths, count, entry->fts_path);
         }
     }
+    if (paths && errno) paths = without_memory(paths, *count);  // 0 at the end of a whole search
     if (tree) fts_close(tree);
     return paths;
 }

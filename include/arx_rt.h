@@ -48,7 +48,7 @@ void ArxInform(const char* format, ...);
 /* ---- What was found at start-up ---- */
 
 extern const char* g_arxLibHomePath; /* the directory of the entry library; null: unknown, nothing was opened */
-extern int g_cpuType;                /* 0: no scalable vectors; 1, 2, 4: scalable vectors; 3: 512 bits wide */
+extern int g_cpuType;                /* which builds suit the processor: 0 plain; 1, 2, 4 scalable vectors; 3 those of 512 bits */
 
 /* Kinds of two-dimensional interpolation, for the interpolation library; null without that library. */
 extern const void* arx_float_interp2d_bilinear;

@@ -3,7 +3,10 @@
 
 namespace {
 
-kit::Output run(const std::string& program) { return kit::run(kit::beside(program), {}, {"LD_LIBRARY_PATH=" LIBRARIES, "ARX_FFT_TYPE=mpi"}); }
+kit::Output run(const std::string& program)
+{
+    return kit::run(kit::beside(program), {}, {"LD_LIBRARY_PATH=" LIBRARIES, "ARX_FFT_TYPE=mpi"});
+}
 
 }  // namespace
 

@@ -94,11 +94,15 @@ TEST(Start, what_cannot_be_opened)
     EXPECT_TRUE(says(broken, "Error! loading library: ")) << broken.err;
     EXPECT_EQ(broken.status, 1);
 
-    fs::remove_all(installation.home / "noarch");
-    const auto incomplete = installation.start();
-    EXPECT_EQ(incomplete.err, "Error opening directory: " + (installation.home / "noarch").string() + "\n");
-    EXPECT_EQ(opened(incomplete), "");
-    EXPECT_EQ(incomplete.status, 0);
+    const fs::path directory = installation.home / "noarch";
+    fs::remove_all(directory);
+    for (const bool dangling : {false, true}) {
+        if (dangling) fs::create_symlink("nowhere", directory);
+        const auto incomplete = installation.start();
+        EXPECT_EQ(incomplete.err, "Error opening directory: " + directory.string() + "\n");
+        EXPECT_EQ(opened(incomplete), "");
+        EXPECT_EQ(incomplete.status, 0);
+    }
 }
 
 // More files than any list was made for, behind a path longer than any buffer.
