@@ -54,6 +54,25 @@ void BlasSetNumThreadsLocal_(const int *count);
 /* Fills the record and returns 1; 0 for a null pointer. */
 int VBLASGetVersion(VersionRecord *record);
 
+/* ---- Advice on the blocking of a GEMM with one short dimension ----
+ *
+ * The library itself uses the blocking that the environment sets; these are for applications. Start at node 0; while a node
+ * has children, go left if the dimension that it names (0: M, 1: N, 2: K) is at most its threshold. The value of the leaf is
+ * the id of an entry of the table beside the tree, or 0: leave the blocking as it is. So does a p, q or r of 0. */
+typedef struct GemmPqrEntry {
+    int32_t id, reserved;
+    int64_t p, q, r;
+} GemmPqrEntry;
+typedef struct GemmTreeNode {
+    int32_t feature, threshold, value, left, right;
+} GemmTreeNode;
+extern GemmPqrEntry dgemmNNPqrSmallK[5], dgemmNNPqrSmallM[4], dgemmNNPqrSmallN[7];
+extern GemmPqrEntry dgemmNTPqrSmallK[5], dgemmNTPqrSmallM[8], dgemmNTPqrSmallN[3];
+extern GemmPqrEntry zgemmNNPqrSmallK[8], zgemmNNPqrSmallM[4], zgemmNNPqrSmallN[7];
+extern GemmTreeNode dgemmNNTreeSmallK[29], dgemmNNTreeSmallM[39], dgemmNNTreeSmallN[85];
+extern GemmTreeNode dgemmNTTreeSmallK[31], dgemmNTTreeSmallM[51], dgemmNTTreeSmallN[63];
+extern GemmTreeNode zgemmNNTreeSmallK[133], zgemmNNTreeSmallM[53], zgemmNNTreeSmallN[37];
+
 /* ---- Level 1: vectors ----
  *
  * Element i of n is x[i * incx]. With a negative increment the vector is walked backwards, from its last element in memory;

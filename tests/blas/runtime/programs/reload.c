@@ -1,0 +1,26 @@
+/* reload LIBRARY: loads and unloads it 100 times and prints how many mappings that leaves behind. A C program: the C++
+ * library, which never unloads, isn't there to hide anything. */
+#include <dlfcn.h>
+#include <stdio.h>
+
+static int mappings(void)
+{
+    FILE* maps = fopen("/proc/self/maps", "r");
+    int lines = 0;
+    for (int c; (c = getc(maps)) != EOF;) lines += c == '\n';
+    fclose(maps);
+    return lines;
+}
+
+int main(int argc, char** argv)
+{
+    (void)argc;
+    const int before = mappings();
+    for (int i = 0; i < 100; ++i) {
+        void* library = dlopen(argv[1], RTLD_NOW);
+        if (!library) return puts(dlerror()), 1;
+        dlclose(library);
+    }
+    printf("%d\n", mappings() - before);
+    return 0;
+}
