@@ -1,0 +1,117 @@
+// The direct codelets of real transforms against the defining sums, in every layout. Compiled once per precision.
+#include "fft/codelets/real_codelets.hpp"
+
+#include <cmath>
+
+#include "tests/kit/kit.hpp"
+
+using namespace VFFT;
+
+namespace {
+
+constexpr double accuracy = by_precision(1e-15, 5e-7, 2e-3);
+constexpr double unwritten = 77;  // half precision holds it exactly
+
+struct Batch {
+    int n, count;
+    const char* name;
+    RealLayout layout;
+    i64 samples, bins;  // reals from one member to the next
+
+    std::size_t sample(int t, int j) const { return t * samples + j * layout.sample; }
+    std::size_t re(int t, int k) const { return t * bins + k * layout.re; }
+    std::size_t im(int t, int k) const { return t * bins + layout.imaginary + k * layout.im; }
+    bool is_complex(int k) const { return k > 0 && 2 * k < n; }
+    std::size_t all_samples() const { return count ? sample(count - 1, n - 1) + 1 : 0; }
+    std::size_t all_bins() const { return count ? std::max(im(count - 1, layout.im > 0 ? n / 2 : 1), re(count - 1, n / 2)) + 1 : 0; }
+};
+
+template <class Check> void for_all_batches(Check check)
+{
+    for (const int n : {2, 3, 4, 5, 7, 8, 16, 32, 64, 128})
+        for (const int count : {0, 1, 3, 9})
+            for (const Batch& batch : {Batch{n, count, "contiguous", RealLayout::complex(1, 1), n + 1, 2 * (n / 2 + 1)},
+                     Batch{n, count, "strided", RealLayout::complex(3, 2), 3 * n, 4 * (n / 2 + 1)},
+                     Batch{n, count, "columns", RealLayout::complex(count, count), 1, 2},
+                     Batch{n, count, "halfcomplex", RealLayout::halfcomplex(n, 1, 2), n, 2 * n}}) {
+                SCOPED_TRACE(testing::Message() << batch.name << " n " << n << " count " << count);
+                check(batch);
+            }
+}
+
+struct Sum {
+    double re = 0, im = 0;
+};
+
+Sum spectrum(const Real* x, const Batch& b, int t, int k)
+{
+    Sum sum;
+    for (int j = 0; j < b.n; ++j) {
+        const double angle = 2 * M_PI * (j * k % b.n) / b.n, value = x[b.sample(t, j)];
+        sum.re += value * std::cos(angle), sum.im -= value * std::sin(angle);
+    }
+    return sum;
+}
+
+TEST(RealCodelets, TurnSamplesIntoHalfASpectrum)
+{
+    for_all_batches([](const Batch& b) {
+        kit::Guarded<Real> x(b.all_samples()), bins(b.all_bins(), Real(unwritten));
+        kit::Integers(b.n).fill(x);
+        find_real_codelet(b.n, -1, b.layout)(x, bins, b.layout, b.count, b.samples, b.bins);
+
+        std::vector<double> expected(bins.size(), unwritten);
+        for (int t = 0; t < b.count; ++t)
+            for (int k = 0; k <= b.n / 2; ++k) {
+                const Sum sum = spectrum(x, b, t, k);
+                expected[b.re(t, k)] = sum.re;
+                if (b.is_complex(k)) expected[b.im(t, k)] = sum.im;
+            }
+        for (std::size_t i = 0; i < expected.size(); ++i) ASSERT_NEAR(bins[i], expected[i], 4 * b.n * accuracy) << "at " << i;
+        EXPECT_TRUE(bins.intact());
+    });
+}
+
+TEST(RealCodelets, TurnTheSpectrumBackAndIgnoreWhatIsNotThere)
+{
+    for_all_batches([](const Batch& b) {
+        kit::Guarded<Real> x(b.all_samples()), bins(b.all_bins(), Real(NAN)), back(b.all_samples(), Real(unwritten));
+        kit::Integers(b.n, 1).fill(x);
+        for (int t = 0; t < b.count; ++t)
+            for (int k = 0; k <= b.n / 2; ++k) {
+                const Sum sum = spectrum(x, b, t, k);
+                bins[b.re(t, k)] = Real(sum.re);
+                if (b.is_complex(k)) bins[b.im(t, k)] = Real(sum.im);
+            }
+        find_real_codelet(b.n, 1, b.layout)(bins, back, b.layout, b.count, b.bins, b.samples);
+
+        std::vector<double> expected(back.size(), unwritten);
+        for (int t = 0; t < b.count; ++t)
+            for (int j = 0; j < b.n; ++j) expected[b.sample(t, j)] = b.n * double(x[b.sample(t, j)]);
+        for (std::size_t i = 0; i < expected.size(); ++i) ASSERT_NEAR(back[i], expected[i], 4 * b.n * accuracy) << "at " << i;
+        EXPECT_TRUE(back.intact());
+    });
+}
+
+TEST(RealCodelets, WorkInPlaceBitForBit)
+{
+    for_all_batches([](const Batch& b) {
+        if (!b.layout.is_contiguous()) return;
+        for (const int sign : {-1, 1}) {
+            const RealCodelet codelet = find_real_codelet(b.n, sign, b.layout);
+            kit::Guarded<Real> in(b.all_bins()), out(b.all_bins());
+            kit::Integers(b.n).fill(in);
+            out = in;
+            codelet(in, out, b.layout, b.count, b.bins, b.bins);
+            codelet(in, in, b.layout, b.count, b.bins, b.bins);
+            EXPECT_TRUE(in.same_bits(out)) << "sign " << sign;
+        }
+    });
+}
+
+TEST(RealCodelets, ExistForTheirLengthsOnly)
+{
+    for (const int n : {-1, 0, 1, 6, 9, 127, 129}) EXPECT_FALSE(find_real_codelet(n, -1, RealLayout::complex(1, 1))) << n;
+}
+
+}  // namespace
