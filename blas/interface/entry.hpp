@@ -11,12 +11,13 @@ namespace blas {
 constexpr const char* general = "SINGLE_GENERAL";
 constexpr const char* by_default = "DEFAULT";  // also what the log says of a call that has nothing to do
 
-// Element 0 of a vector: with a negative increment the last one in memory.
+// Element 0 of a vector: with a negative increment the last one in memory. Addresses are numbers here, because a call with
+// nothing to do may come without a vector.
 template <class T> const T* first(const void* x, int64_t n, int64_t inc)
 {
-    return static_cast<const T*>(x) - (inc < 0 ? (n - 1) * inc : 0);
+    return reinterpret_cast<const T*>(reinterpret_cast<intptr_t>(x) - (inc < 0 ? (n - 1) * inc * int64_t(sizeof(T)) : 0));
 }
-template <class T> T* first(void* x, int64_t n, int64_t inc) { return static_cast<T*>(x) - (inc < 0 ? (n - 1) * inc : 0); }
+template <class T> T* first(void* x, int64_t n, int64_t inc) { return const_cast<T*>(first<T>(static_cast<const void*>(x), n, inc)); }
 
 // Without these arguments a call ends at once, and silently.
 template <class... T> bool given(const T*... arguments) { return (... && arguments); }

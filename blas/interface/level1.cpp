@@ -10,66 +10,70 @@ namespace {
 
 template <class T> INLINE void copy(const char* entry, int n, const void* x, int incx, void* y, int incy)
 {
-    run(entry, {}, n, n <= 0 || !x || !y, [=] { kernel::copy(n, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy); });
+    run(entry, {}, n, n <= 0 || !x || !y, kernel::copy<T>, n, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy);
 }
 
 template <class T> INLINE void swap(const char* entry, int n, void* x, int incx, void* y, int incy)
 {
-    run(entry, {}, n, n <= 0 || !x || !y, [=] { kernel::swap(n, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy); });
+    run(entry, {}, n, n <= 0 || !x || !y, kernel::swap<T>, n, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy);
 }
 
 // x *= alpha, a T or a real number.
 template <class T, class Factor> INLINE void scal(const char* entry, int n, Factor alpha, void* x, int incx)
 {
     const bool idle = n <= 0 || incx <= 0 || !x || equals(alpha, Real<T>(1));
-    run(entry, {.count = is_complex<T>}, n, idle, [=] { kernel::scal(n, alpha, static_cast<T*>(x), incx); });
+    run(entry, {.count = is_complex<T>}, n, idle, kernel::scal<T, Factor>, n, alpha, static_cast<T*>(x), incx);
 }
 
 // n times the same alpha x added to the same y, in one step.
-template <bool conjugate, class R> void add_repeatedly(int n, R alpha, const R* x, R* y) { *y = std::fma(R(n) * alpha, *x, *y); }
-template <bool conjugate, class R> void add_repeatedly(int n, Complex<R> alpha, const Complex<R>* x, Complex<R>* y)
+template <class T, bool conjugate> void add_repeatedly(int n, T alpha, const T* x, T* y)
 {
-    const Complex<R> v{x->re, conjugate ? -x->im : x->im};
-    const R re = std::fma(v.re, alpha.re, -(alpha.im * v.im)), im = std::fma(v.re, alpha.im, alpha.re * v.im);
-    y->re = std::fma(R(n), re, y->re);
-    y->im = std::fma(R(n), im, y->im);
+    using R = Real<T>;
+    if constexpr (is_complex<T>) {
+        const T v{x->re, conjugate ? -x->im : x->im};
+        const R re = std::fma(v.re, alpha.re, -(alpha.im * v.im)), im = std::fma(v.re, alpha.im, alpha.re * v.im);
+        y->re = std::fma(R(n), re, y->re);
+        y->im = std::fma(R(n), im, y->im);
+    } else {
+        *y = std::fma(R(n) * alpha, *x, *y);
+    }
 }
 
 template <class T, bool conjugate = false>
-INLINE void axpy(const char* entry, int n, const T* alpha, const void* x, int incx, void* y, int incy)
+INLINE void axpy(const char* entry, int n, const T* given_alpha, const void* x, int incx, void* y, int incy)
 {
-    const bool idle = n <= 0 || !x || !y || !alpha || equals(*alpha, Real<T>(0));
+    const T alpha = given_alpha ? *given_alpha : T{};  // none has the effect of zero
+    const bool idle = n <= 0 || !x || !y || equals(alpha, Real<T>(0));
     if (incx == 0 && incy == 0)
-        return run(
-            entry, {by_default}, n, idle, [=] { add_repeatedly<conjugate>(n, *alpha, static_cast<const T*>(x), static_cast<T*>(y)); });
-    run(entry, {}, n, idle, [=] { kernel::axpy<T, conjugate>(n, *alpha, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy); });
+        return run(entry, {by_default}, n, idle, add_repeatedly<T, conjugate>, n, alpha, static_cast<const T*>(x), static_cast<T*>(y));
+    run(entry, {}, n, idle, kernel::axpy<T, conjugate>, n, alpha, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy);
 }
 
 // A scalar of 1 is left out of the arithmetic.
+template <class T> void combine(int n, const T* alpha, const T* x, int incx, const T* beta, T* y, int incy)
+{
+    using R = Real<T>;
+    if (!is_complex<T> && equals(*beta, R(0)) && equals(*alpha, R(1))) kernel::copy(n, x, incx, y, incy);
+    else if (equals(*beta, R(1))) kernel::axpy(n, *alpha, x, incx, y, incy);
+    else kernel::axpby(n, *alpha, x, incx, *beta, y, incy);
+}
 template <class T> INLINE void axpby(const char* entry, int n, const T* alpha, const void* x, int incx, const T* beta, void* y, int incy)
 {
     using R = Real<T>;
     const bool idle = n <= 0 || !x || !y || !alpha || !beta || (equals(*alpha, R(0)) && equals(*beta, R(1)));
-    run(entry, {.count = !is_complex<T>}, n, idle, [=] {
-        const T *from = first<T>(x, n, incx), a = *alpha, b = *beta;
-        T* to = first<T>(y, n, incy);
-        if (!is_complex<T> && equals(b, R(0)) && equals(a, R(1))) kernel::copy(n, from, incx, to, incy);
-        else if (equals(b, R(1))) kernel::axpy(n, a, from, incx, to, incy);
-        else kernel::axpby(n, a, from, incx, b, to, incy);
-    });
+    run(entry, {.count = !is_complex<T>}, n, idle, combine<T>, n, alpha, first<T>(x, n, incx), incx, beta, first<T>(y, n, incy), incy);
 }
 
 template <class T, bool conjugate = false>
 INLINE T dot(const char* entry, int n, const void* x, int incx, const void* y, int incy, const char* algorithm = general)
 {
-    return run(entry, {.algorithm = algorithm, .idle_calls = false}, n, n <= 0 || !x || !y,
-        [=] { return kernel::dot<T, conjugate>(n, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy); });
+    return run(entry, {.algorithm = algorithm, .idle_calls = false}, n, n <= 0 || !x || !y, kernel::dot<T, conjugate>, n,
+        first<T>(x, n, incx), incx, first<T>(y, n, incy), incy);
 }
 
 INLINE double dsdot(const char* entry, int n, const float* x, int incx, const float* y, int incy)
 {
-    return run(
-        entry, {}, n, n <= 0 || !x || !y, [=] { return kernel::dsdot(n, first<float>(x, n, incx), incx, first<float>(y, n, incy), incy); });
+    return run(entry, {}, n, n <= 0 || !x || !y, kernel::dsdot, n, first<float>(x, n, incx), incx, first<float>(y, n, incy), incy);
 }
 INLINE float sdsdot(const char* entry, int n, float alpha, const float* x, int incx, const float* y, int incy)
 {
@@ -79,21 +83,18 @@ INLINE float sdsdot(const char* entry, int n, float alpha, const float* x, int i
 
 template <class T> INLINE Real<T> asum(const char* entry, int n, const void* x, int incx)
 {
-    return run(entry, {}, n, n <= 0 || incx <= 0 || !x, [=] { return kernel::asum(n, static_cast<const T*>(x), incx); });
+    return run(entry, {}, n, n <= 0 || incx <= 0 || !x, kernel::asum<T>, n, static_cast<const T*>(x), incx);
 }
 
 template <class T> INLINE Real<T> nrm2(const char* entry, int n, const void* x, int incx)
 {
-    return run(entry, {}, n, n <= 0 || !x, [=] { return kernel::nrm2(n, first<T>(x, n, incx), incx); });
+    return run(entry, {}, n, n <= 0 || !x, kernel::nrm2<T>, n, first<T>(x, n, incx), incx);
 }
 
 // Positions count from 1; 0 means none.
 template <class T, bool largest> INLINE int64_t position(const char* entry, int n, const void* x, int incx)
 {
-    return run(entry, {}, n, n <= 0 || incx <= 0 || !x, [=] {
-        const T* from = static_cast<const T*>(x);
-        return largest ? kernel::iamax(n, from, incx) : kernel::iamin(n, from, incx);
-    });
+    return run(entry, {}, n, n <= 0 || incx <= 0 || !x, largest ? kernel::iamax<T> : kernel::iamin<T>, n, static_cast<const T*>(x), incx);
 }
 // C programs count from 0, and get 0 also for none.
 size_t from_zero(int64_t position) { return position ? position - 1 : 0; }

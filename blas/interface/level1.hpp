@@ -15,9 +15,9 @@ struct LogRule {
     bool idle_calls = true;  // a line also for a call that has nothing to do
 };
 
-template <class Work> [[gnu::cold, gnu::noinline]] auto run_logged(const char* entry, LogRule rule, int n, bool idle, Work work)
+template <class Result, class... A>
+[[gnu::cold, gnu::noinline]] Result run_logged(const char* entry, LogRule rule, int n, bool idle, Result (*work)(A...), A... arguments)
 {
-    using Result = decltype(work());
     const CallLog log(entry);
     const auto write = [&] {
         const char* algorithm = idle ? by_default : rule.algorithm;
@@ -26,22 +26,23 @@ template <class Work> [[gnu::cold, gnu::noinline]] auto run_logged(const char* e
         else log.done(algorithm);
     };
     if constexpr (std::is_void_v<Result>) {
-        if (!idle) work();
+        if (!idle) work(arguments...);
         write();
     } else {
-        const Result result = idle ? Result() : work();
+        const Result result = idle ? Result() : work(arguments...);
         write();
         return result;
     }
 }
 
-// Does the work of a call unless it is idle, and writes its line. With the log off nothing of the log is touched.
-template <class Work> INLINE auto run(const char* entry, LogRule rule, int n, bool idle, Work work) -> decltype(work())
+// Does the work of a call unless it is idle, and writes its line. With the log off that costs one load and one test.
+template <class Result, class... A>
+INLINE Result run(const char* entry, LogRule rule, int n, bool idle, Result (*work)(A...), std::type_identity_t<A>... arguments)
 {
     if (blas_verbose_level() > 0) [[unlikely]]
-        return run_logged(entry, rule, n, idle, work);
-    if (idle) return decltype(work())();
-    return work();
+        return run_logged(entry, rule, n, idle, work, arguments...);
+    if (idle) return Result();
+    return work(arguments...);
 }
 
 }  // namespace blas

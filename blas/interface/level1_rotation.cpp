@@ -14,14 +14,12 @@ namespace {
 template <class T> INLINE void rot(const char* entry, int n, void* x, int incx, void* y, int incy, Real<T> c, Real<T> s)
 {
     const bool identity = !is_complex<T> && c == 1 && s == 0;
-    run(entry, {}, n, n <= 0 || !x || !y || identity,
-        [=] { kernel::rot(n, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy, c, s); });
+    run(entry, {}, n, n <= 0 || !x || !y || identity, kernel::rot<T>, n, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy, c, s);
 }
 
 template <class T> INLINE void rotm(const char* entry, int n, T* x, int incx, T* y, int incy, const T* param)
 {
-    run(entry, {}, n, n <= 0 || !x || !y || !param,
-        [=] { kernel::rotm(n, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy, param); });
+    run(entry, {}, n, n <= 0 || !x || !y || !param, kernel::rotm<T>, n, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy, param);
 }
 
 // scale * sqrt(squares) + more
@@ -59,6 +57,12 @@ template <class R> R modulus(Complex<R> a, R more = 0)
 
 template <class R> void generate(Complex<R>& a, Complex<R> b, R& c, Complex<R>& s)
 {
+    if (a.re == 0 && a.im == 0) {
+        a = b;
+        c = 0;
+        s = {1, 0};
+        return;
+    }
     const R size = modulus(a), scale = common_scale(size, modulus(b), modulus(b, size));
     R squares = 0;
     for (const R part : {a.im, a.re, b.re, b.im}) squares = std::fma(part / scale, part / scale, squares);
@@ -71,17 +75,14 @@ template <class R> void generate(Complex<R>& a, Complex<R> b, R& c, Complex<R>& 
 
 template <class R> INLINE void rotg(const char* entry, R* a, R* b, R* c, R* s)
 {
-    run(entry, {.algorithm = by_default, .count = false}, 0, !a || !b || !c || !s, [=] { generate(*a, *b, *c, *s); });
+    const auto work = [](R* a, R* b, R* c, R* s) { generate(*a, *b, *c, *s); };
+    run(entry, {.algorithm = by_default, .count = false}, 0, !a || !b || !c || !s, +work, a, b, c, s);
 }
 template <class R> INLINE void rotg(const char* entry, Complex<R>* a, const Complex<R>* b, R* c, Complex<R>* s)
 {
     const bool idle = !a || !b || !c || !s, exchange = !idle && a->re == 0 && a->im == 0;
-    run(entry, {.algorithm = exchange ? by_default : general, .count = false}, 0, idle, [=] {
-        if (!exchange) return generate(*a, *b, *c, *s);
-        *a = *b;
-        *c = 0;
-        *s = {1, 0};
-    });
+    const auto work = [](Complex<R>* a, const Complex<R>* b, R* c, Complex<R>* s) { generate(*a, *b, *c, *s); };
+    run(entry, {.algorithm = exchange ? by_default : general, .count = false}, 0, idle, +work, a, b, c, s);
 }
 
 // A modified rotation as programs get it: a flag for the elements that are implied, and all four of them.
@@ -154,7 +155,8 @@ template <class R> void generate_modified(R& d1, R& d2, R& x1, R y1, R* param)
 template <class R> INLINE void rotmg(const char* entry, R* d1, R* d2, R* x1, R y1, R* param)
 {
     const bool idle = !d1 || !d2 || !x1 || !param || std::isinf(*d1) || std::isinf(*d2) || std::isinf(*x1) || std::isinf(y1);
-    run(entry, {.algorithm = by_default, .count = false}, 0, idle, [=] { generate_modified(*d1, *d2, *x1, y1, param); });
+    const auto work = [](R* d1, R* d2, R* x1, R y1, R* param) { generate_modified(*d1, *d2, *x1, y1, param); };
+    run(entry, {.algorithm = by_default, .count = false}, 0, idle, +work, d1, d2, x1, y1, param);
 }
 
 }  // namespace

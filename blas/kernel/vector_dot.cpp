@@ -27,18 +27,25 @@ INLINE svfloat32_t gather(svbool_t lanes, const float* x, int64_t increment)
     return svreinterpret_f32(svuzp1(half(svunpklo(lanes), x), half(svunpkhi(lanes), x + int64_t(svcntd()) * increment)));
 }
 
-// Products of real or complex vectors, added to four sums in turn, for every block of `width` vectors.
-template <int width, class V, class R, class Add>
-INLINE void add_blocks(int64_t& n, const R*& x, const R*& y, Registers<V, 4> sum, Add add_product)
+// The products of whole blocks of `width` vectors, added to four sums in turn; join is called with these. n, x and y move
+// on to what is left. Short vectors, of which programs have many, pay nothing for it.
+template <int width, class R, class Add, class Join>
+INLINE void sum_blocks(int64_t& n, const R*& x, const R*& y, Add add_product, Join join)
 {
-    unroll<4>([&](auto k) INLINED { sum[k] = Sve<R>::zero(); });
-    const svbool_t all = Sve<R>::all();
-    for_each_block<width, R>(
-        n,
-        [&](const R* x, const R* y) INLINED {
-            unroll<width>([&](auto k) INLINED { sum[k % 4] = add_product(all, sum[k % 4], svld1_vnum(all, x, k), svld1_vnum(all, y, k)); });
-        },
-        x, y);
+    using S = Sve<R>;
+    if (n < width * S::lanes()) return;
+    registers<typename S::Vector, 4>([&](auto sum) INLINED {
+        unroll<4>([&](auto k) INLINED { sum[k] = S::zero(); });
+        for_each_block<width, R>(
+            n,
+            [&](const R* x, const R* y) INLINED {
+                unroll<width>([&](auto k) INLINED {
+                    sum[k % 4] = add_product(S::all(), sum[k % 4], svld1_vnum(S::all(), x, k), svld1_vnum(S::all(), y, k));
+                });
+            },
+            x, y);
+        join(sum);
+    });
 }
 
 // Float: all goes into one vector of sums at last, also what is left of the blocks and what lies apart.
@@ -48,10 +55,8 @@ float dot_product(int64_t n, Steps<const float> x, Steps<const float> y)
     const auto add_product = [](svbool_t at, auto sum, auto x, auto y) INLINED { return svmla_m(at, sum, x, y); };
     svfloat32_t sum = S::zero();
     if (x.increment == 1 && y.increment == 1) {
-        registers<svfloat32_t, 4>([&](auto part) INLINED {
-            add_blocks<8>(n, x.first, y.first, part, add_product);
-            sum = add(add(part[1], add(part[2], part[3])), part[0]);
-        });
+        sum_blocks<8>(
+            n, x.first, y.first, add_product, [&](auto part) INLINED { sum = add(add(part[1], add(part[2], part[3])), part[0]); });
         for_each_rest<float>(
             n, [&](svbool_t at, auto* x, auto* y) INLINED { sum = add_product(at, sum, load(at, x), load(at, y)); }, x.first, y.first);
     } else {
@@ -69,10 +74,9 @@ double dot_product(int64_t n, Steps<const double> x, Steps<const double> y)
 {
     if (x.increment != 1 || y.increment != 1) return add_in_order(n, x, y, 0.0);
     double blocks = 0, rest = 0;
-    registers<svfloat64_t, 4>([&](auto part) INLINED {
-        add_blocks<4>(n, x.first, y.first, part, [](svbool_t at, auto sum, auto x, auto y) INLINED { return svmla_x(at, sum, x, y); });
-        blocks = lane_sum(add(add(part[0], part[1]), add(part[2], part[3])));
-    });
+    sum_blocks<4>(
+        n, x.first, y.first, [](svbool_t at, auto sum, auto x, auto y) INLINED { return svmla_x(at, sum, x, y); },
+        [&](auto part) INLINED { blocks = lane_sum(add(add(part[0], part[1]), add(part[2], part[3]))); });
     for_each_rest<double>(
         n, [&](svbool_t at, auto* x, auto* y) INLINED { rest = svaddv(at, svmul_x(at, load(at, x), load(at, y))) + rest; }, x.first,
         y.first);
@@ -105,16 +109,15 @@ template <bool conjugate, class R> Complex<R> dot_product(int64_t n, Steps<const
     n *= 2;
     const auto add_products = [](svbool_t at, V sum, V x, V y) INLINED { return add_product<conjugate>(at, sum, x, y); };
     const svbool_t real_parts = even_lanes<R>();
-    registers<V, 4>([&](auto part) INLINED {
-        add_blocks<4>(n, a, b, part, add_products);
-        sum = complex_lane_sum<R>(real_parts, add(add(part[0], part[1]), add(part[2], part[3])));
-    });
+    sum_blocks<4>(n, a, b, add_products,
+        [&](auto part) INLINED { sum = complex_lane_sum<R>(real_parts, add(add(part[0], part[1]), add(part[2], part[3]))); });
     V rest = Sve<R>::zero();
     for_each_rest<R>(
         n, [&](svbool_t at, auto* x, auto* y) INLINED { rest = add_products(at, rest, load(at, x), load(at, y)); }, a, b);
     const Complex<R> more = complex_lane_sum<R>(real_parts, rest);
     return {sum.re + more.re, sum.im + more.im};
 }
+
 // Eight sums of pairs of doubles. They are joined as neighbours: floats keep the lower and the upper pairs of four apart.
 INLINE void add_sixteen(const double* x, const double* y, Registers<float64x2_t, 8> sum)
 {
