@@ -26,7 +26,7 @@ template <class T, class Factor> INLINE void scal(const char* entry, int n, Fact
 }
 
 // n times the same alpha x added to the same y, in one step.
-template <class T, bool conjugate> void add_repeatedly(int n, T alpha, const T* x, T* y)
+template <class T, bool conjugate> void add_repeatedly(int n, kernel::Scalar<T> alpha, const T* x, T* y)
 {
     using R = Real<T>;
     if constexpr (is_complex<T>) {
@@ -42,7 +42,8 @@ template <class T, bool conjugate> void add_repeatedly(int n, T alpha, const T* 
 template <class T, bool conjugate = false>
 INLINE void axpy(const char* entry, int n, const T* given_alpha, const void* x, int incx, void* y, int incy)
 {
-    const T alpha = given_alpha ? *given_alpha : T{};  // none has the effect of zero
+    static constexpr T zero{};
+    const T& alpha = given_alpha ? *given_alpha : zero;
     const bool idle = n <= 0 || !x || !y || equals(alpha, Real<T>(0));
     if (incx == 0 && incy == 0)
         return run(entry, {by_default}, n, idle, add_repeatedly<T, conjugate>, n, alpha, static_cast<const T*>(x), static_cast<T*>(y));

@@ -15,8 +15,8 @@ struct LogRule {
     bool idle_calls = true;  // a line also for a call that has nothing to do
 };
 
-template <class Result, class... A>
-[[gnu::cold, gnu::noinline]] Result run_logged(const char* entry, LogRule rule, int n, bool idle, Result (*work)(A...), A... arguments)
+template <class Result, class... A> [[gnu::cold, gnu::noinline]] Result run_logged(
+    const char* entry, LogRule rule, int n, bool idle, Result (*work)(A...), std::type_identity_t<A>... arguments)
 {
     const CallLog log(entry);
     const auto write = [&] {

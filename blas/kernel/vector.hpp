@@ -7,9 +7,14 @@
 // Unit stride is the fast path, with its own order of additions. Where a comment says "first", it names the factor whose
 // real part, then whose imaginary part, is multiplied into a complex sum: that decides the last bit.
 #pragma once
+#include <type_traits>
+
 #include "blas/types.hpp"
 
 namespace blas::kernel {
+
+// How alpha and beta are passed. Complex ones by reference: compilers make a long way of two floats in a struct.
+template <class T> using Scalar = std::conditional_t<is_complex<T>, const T&, T>;
 
 // ---- y from x ----
 
@@ -18,14 +23,15 @@ template <class T> void swap(int64_t n, T* x, int64_t incx, T* y, int64_t incy);
 
 // y += alpha x, or alpha conj(x). Real: nothing is read or written for alpha = 0. Complex: a zero alpha is multiplied
 // like any other; x first at unit stride, else alpha first.
-template <class T, bool conjugate = false> void axpy(int64_t n, T alpha, const T* x, int64_t incx, T* y, int64_t incy);
+template <class T, bool conjugate = false> void axpy(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, T* y, int64_t incy);
 
 // The same with alpha first at every stride, and nothing done for alpha = 0: complex columns of narrow band matrices.
-template <class T> void axpy_short(int64_t n, T alpha, const T* x, int64_t incx, T* y, int64_t incy);
+template <class T> void axpy_short(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, T* y, int64_t incy);
 
 // y = alpha x + beta y, or alpha conj(x) + beta y. For alpha = 0 x is not read, for beta = 0 y is not: this is also the
 // scaled copy. x and y may be the same vector.
-template <class T, bool conjugate = false> void axpby(int64_t n, T alpha, const T* x, int64_t incx, T beta, T* y, int64_t incy);
+template <class T, bool conjugate = false>
+void axpby(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, Scalar<T> beta, T* y, int64_t incy);
 
 // ---- x alone ----
 
@@ -61,7 +67,8 @@ template <class T> int64_t iamin(int64_t n, const T* x, int64_t incx);
 
 // ---- For code that serves real and complex numbers alike: conjugation has no effect on real ones ----
 
-template <class T> inline __attribute__((always_inline)) void axpyc(int64_t n, T alpha, const T* x, int64_t incx, T* y, int64_t incy)
+template <class T>
+inline __attribute__((always_inline)) void axpyc(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, T* y, int64_t incy)
 {
     axpy<T, is_complex<T>>(n, alpha, x, incx, y, incy);
 }

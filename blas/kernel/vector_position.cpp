@@ -80,10 +80,12 @@ template <class Order, class T> INLINE int64_t first_best(int64_t n, const T* x)
     return find(svminv(svcmpeq(all, best, value), group) * S::lanes(), n, x, value);
 }
 
+constexpr int64_t few = 8;  // so many elements are compared one by one before a search pays
+
 template <class Order, class T> INLINE int64_t position(int64_t n, const T* x, int64_t incx)
 {
     if (n <= 0 || incx <= 0) return 0;
-    if (incx == 1) return first_best<Order>(n, x) + 1;
+    if (incx == 1 && n > few) return first_best<Order>(n, x) + 1;
     Real<T> best = magnitude(*x);
     int64_t k = 0;
     for (int64_t i = 1; i < n; ++i)

@@ -51,14 +51,13 @@ INLINE void combine(int64_t n, R alpha, const R* x, int64_t incx, R beta, R* y, 
         Steps{x, incx}, Steps{y, incy});
 }
 
-// Complex vectors take the real parts of both scalars first, single numbers finish alpha x first.
+// Vectors of complex numbers take the real parts of both scalars first.
 template <bool conjugate, bool has_x, bool has_y, class R>
-INLINE void combine(int64_t n, Complex<R> alpha, const Complex<R>* x, int64_t incx, Complex<R> beta, Complex<R>* y, int64_t incy)
+INLINE void combine_vectors(int64_t n, Complex<R> alpha, const R* x, Complex<R> beta, R* y)
 {
-    const int64_t together = incx == 1 && incy == 1 ? n / 4 * 4 : 0;  // the last n mod 4 are single numbers at any stride
     const auto a = repeat(alpha), b = repeat(beta), zero = repeat(negative_zero<R>);
     for_each_vector<Complex<R>>(
-        together,
+        n,
         [&](svbool_t at, const R* x, R* y) INLINED {
             const auto old_x = has_x ? load(at, x) : zero, old_y = has_y ? load(at, y) : zero;
             auto sum = zero;
@@ -68,16 +67,29 @@ INLINE void combine(int64_t n, Complex<R> alpha, const Complex<R>* x, int64_t in
             if (has_y) sum = svcmla_x(at, sum, old_y, b, 90);
             store(at, y, sum);
         },
-        reals(x), reals(y));
+        x, y);
+}
+
+// Single complex numbers finish alpha x first. That are all at other strides, and the last n mod 4 at unit stride.
+template <bool conjugate, bool has_x, bool has_y, class R>
+INLINE void combine(int64_t n, Complex<R> alpha, const Complex<R>* x, int64_t incx, Complex<R> beta, Complex<R>* y, int64_t incy)
+{
+    if (incx == 1 && incy == 1 && n >= 4) {
+        const int64_t together = n / 4 * 4;
+        combine_vectors<conjugate, has_x, has_y>(together, alpha, reals(x), beta, reals(y));
+        n -= together;
+        x += together;
+        y += together;
+    }
     for_each_single(
-        n - together,
+        n,
         [=](Single, const Complex<R>* x, Complex<R>* y) INLINED {
             Complex<R> sum = negative_zero<R>;
             if (has_x) sum = add_product(sum, alpha, conjugate_if<conjugate>(*x));
             if (has_y) sum = add_product(sum, beta, *y);
             *y = sum;
         },
-        Steps{x + together, incx}, Steps{y + together, incy});
+        Steps{x, incx}, Steps{y, incy});
 }
 
 }  // namespace
@@ -100,19 +112,19 @@ template <class T> void swap(int64_t n, T* x, int64_t incx, T* y, int64_t incy)
         Steps{x, incx}, Steps{y, incy});
 }
 
-template <class T, bool conjugate> void axpy(int64_t n, T alpha, const T* x, int64_t incx, T* y, int64_t incy)
+template <class T, bool conjugate> void axpy(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, T* y, int64_t incy)
 {
     if constexpr (is_complex<T>) add_multiple<conjugate, false>(n, alpha, x, incx, y, incy);
     else if (alpha != 0) add_multiple(n, alpha, x, incx, y, incy);
 }
 
-template <class T> void axpy_short(int64_t n, T alpha, const T* x, int64_t incx, T* y, int64_t incy)
+template <class T> void axpy_short(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, T* y, int64_t incy)
 {
     if constexpr (!is_complex<T>) axpy(n, alpha, x, incx, y, incy);
     else if (!is_zero(alpha)) add_multiple<false, true>(n, alpha, x, incx, y, incy);
 }
 
-template <class T, bool conjugate> void axpby(int64_t n, T alpha, const T* x, int64_t incx, T beta, T* y, int64_t incy)
+template <class T, bool conjugate> void axpby(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, Scalar<T> beta, T* y, int64_t incy)
 {
     const bool has_x = !is_zero(alpha), has_y = !is_zero(beta);
     if (has_x && has_y) combine<conjugate, true, true>(n, alpha, x, incx, beta, y, incy);
@@ -182,22 +194,22 @@ template <class T> void rotm(int64_t n, T* x, int64_t incx, T* y, int64_t incy, 
             [=](auto x, auto y) INLINED { return fma(T(-1), x, multiply(h22, y)); });
 }
 
-#define FOR_TYPE(T)                                                       \
-    template void copy(int64_t, const T*, int64_t, T*, int64_t);          \
-    template void swap(int64_t, T*, int64_t, T*, int64_t);                \
-    template void axpy(int64_t, T, const T*, int64_t, T*, int64_t);       \
-    template void axpy_short(int64_t, T, const T*, int64_t, T*, int64_t); \
-    template void axpby(int64_t, T, const T*, int64_t, T, T*, int64_t);   \
-    template void scal(int64_t, T, T*, int64_t);                          \
-    template void zero(int64_t, T*, int64_t);                             \
+#define FOR_TYPE(T)                                                                     \
+    template void copy(int64_t, const T*, int64_t, T*, int64_t);                        \
+    template void swap(int64_t, T*, int64_t, T*, int64_t);                              \
+    template void axpy(int64_t, Scalar<T>, const T*, int64_t, T*, int64_t);             \
+    template void axpy_short(int64_t, Scalar<T>, const T*, int64_t, T*, int64_t);       \
+    template void axpby(int64_t, Scalar<T>, const T*, int64_t, Scalar<T>, T*, int64_t); \
+    template void scal(int64_t, T, T*, int64_t);                                        \
+    template void zero(int64_t, T*, int64_t);                                           \
     template void rot(int64_t, T*, int64_t, T*, int64_t, Real<T>, Real<T>);
-#define FOR_REAL(R)                                                                                              \
-    FOR_TYPE(R)                                                                                                  \
-    FOR_TYPE(Complex<R>)                                                                                         \
-    template void rotm(int64_t, R*, int64_t, R*, int64_t, const R*);                                             \
-    template void scal(int64_t, R, Complex<R>*, int64_t);                                                        \
-    template void axpy<Complex<R>, true>(int64_t, Complex<R>, const Complex<R>*, int64_t, Complex<R>*, int64_t); \
-    template void axpby<Complex<R>, true>(int64_t, Complex<R>, const Complex<R>*, int64_t, Complex<R>, Complex<R>*, int64_t);
+#define FOR_REAL(R)                                                                                                     \
+    FOR_TYPE(R)                                                                                                         \
+    FOR_TYPE(Complex<R>)                                                                                                \
+    template void rotm(int64_t, R*, int64_t, R*, int64_t, const R*);                                                    \
+    template void scal(int64_t, R, Complex<R>*, int64_t);                                                               \
+    template void axpy<Complex<R>, true>(int64_t, const Complex<R>&, const Complex<R>*, int64_t, Complex<R>*, int64_t); \
+    template void axpby<Complex<R>, true>(int64_t, const Complex<R>&, const Complex<R>*, int64_t, const Complex<R>&, Complex<R>*, int64_t);
 FOR_REAL(float)
 FOR_REAL(double)
 

@@ -217,7 +217,8 @@ TYPED_TEST(Level1, EveryRoutineAgreesWithALoop)
     for (const Form form : {c, fortran})
         for (const auto& [incx, incy] : increments)
             for (const int n : {0, 1, 2, 3, 4, 5, 7, 8, 9, 15, 16, 17, 31, 32, 33, 63, 65, 127, 129, 260}) {
-                if (n > 7 && (incx == 0 || incy == 0)) continue;  // one element taken many times outgrows exact numbers
+                if (n > 7 && (incx == 0 || incy == 0)) break;   // one element taken many times outgrows exact numbers
+                if (n > 17 && (incx != 1 || incy != 1)) break;  // only unit strides have longer blocks
                 SCOPED_TRACE(
                     testing::Message() << (form == c ? "C, " : "Fortran, ") << n << " elements, increments " << incx << " and " << incy);
                 const Problem<TypeParam> problem(form, n, incx, incy);
