@@ -50,7 +50,7 @@ INLINE void axpy(const char* entry, int n, const T* given_alpha, const void* x, 
     run(entry, {}, n, idle, kernel::axpy<T, conjugate>, n, alpha, first<T>(x, n, incx), incx, first<T>(y, n, incy), incy);
 }
 
-// A scalar of 1 is left out of the arithmetic.
+// y is not multiplied by a beta of 1, and real x not by an alpha of 1 when it replaces y.
 template <class T> void combine(int n, const T* alpha, const T* x, int incx, const T* beta, T* y, int incy)
 {
     using R = Real<T>;

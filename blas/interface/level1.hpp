@@ -15,6 +15,7 @@ struct LogRule {
     bool idle_calls = true;  // a line also for a call that has nothing to do
 };
 
+// What follows with the log on. Kept apart, so that the usual call needs no stack.
 template <class Result, class... A> [[gnu::cold, gnu::noinline]] Result run_logged(
     const char* entry, LogRule rule, int n, bool idle, Result (*work)(A...), std::type_identity_t<A>... arguments)
 {
