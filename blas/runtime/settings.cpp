@@ -6,7 +6,6 @@
 #include <cstring>
 
 #include "blas/runtime/memory.hpp"
-#include "include/vblas.h"
 
 namespace blas {
 
@@ -53,8 +52,6 @@ void read_blocking(GemmBlocking& blocking, const char* type, int multiple, int e
 void read_blas_environment()
 {
     settings.verbose = read_env_int("BLAS_VERBOSE");
-    // Whoever puts a threaded BlasGetNumThreads before ours shares the caches: smaller blocks of A.
-    if (BlasGetNumThreads() != 1) settings.d = {120, 504, 4104};
     read_blocking(settings.s, "S", 48, 4);
     read_blocking(settings.d, "D", 24, 8);
     read_blocking(settings.c, "C", 8, 8);

@@ -6,7 +6,8 @@
 
 namespace blas {
 
-// How a level-3 product is cut: P rows of op(A), a depth of Q, R columns of op(B).
+// How a level-3 product is cut: P rows of op(A), a depth of Q, R columns of op(B). The packed blocks P x Q and Q x R may each
+// have half of chunk_bytes, and so a little more than usable_bytes together: ask for the size that they really need.
 struct GemmBlocking {
     std::int64_t p, q, r;
 };
