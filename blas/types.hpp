@@ -21,6 +21,10 @@ template <class T> struct Element<Complex<T>> {
 template <class T> using Real = typename Element<T>::Real;
 template <class T> constexpr bool is_complex = Element<T>::is_complex;
 
+// A complex number equals a real one only without an imaginary part.
+template <class R> constexpr bool equals(R a, R value) { return a == value; }
+template <class R> constexpr bool equals(Complex<R> a, R value) { return a.re == value && a.im == 0; }
+
 // The options that entries hand down. Their numbers are those of the log, and the bits of Op can be asked one by one.
 enum class Op : int { none, transpose, conjugate, conjugate_transpose };  // what is done to a matrix before it is used
 enum class Triangle : int { upper, lower };                               // the half that is stored

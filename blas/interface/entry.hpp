@@ -22,10 +22,6 @@ template <class T> T* first(void* x, int64_t n, int64_t inc) { return const_cast
 // Without these arguments a call ends at once, and silently.
 template <class... T> bool given(const T*... arguments) { return (... && arguments); }
 
-// A complex number equals a real one only without an imaginary part.
-template <class R> bool equals(R a, R value) { return a == value; }
-template <class R> bool equals(Complex<R> a, R value) { return a.re == value && a.im == 0; }
-
 }  // namespace blas
 
 // The forms of an entry, defined by ENTRY(t, T, V): the letters of the type in its name, the element type, and what C

@@ -1,0 +1,77 @@
+// The loop nest of level 3, and the rules by which matrices are cut into blocks.
+//
+// A product C += A B is made of blocks that fit the caches: R columns of C by a depth of Q steps by P rows. For one column
+// block and one depth, `for_each_block_product` packs every block of A and of B once.
+#pragma once
+#include <algorithm>
+#include <initializer_list>
+
+#include "blas/runtime/memory.hpp"
+#include "blas/runtime/settings.hpp"
+#include "blas/types.hpp"
+
+namespace blas::driver {
+
+// The rows, columns or steps from `from` up to `to`.
+struct Span {
+    int64_t from, to;
+    int64_t size() const { return to - from; }
+};
+
+constexpr int64_t round_up(int64_t x, int64_t unit) { return (x + unit - 1) / unit * unit; }
+
+// The size of the next block when `rest` is left: between one and two blocks are cut into equal halves, the first one a multiple
+// of `unit`. How depths are cut shows in the last bits of a result.
+constexpr int64_t balanced(int64_t rest, int64_t block, int64_t unit)
+{
+    return rest >= 2 * block ? block : rest > block ? round_up(rest / 2, unit) : rest;
+}
+// What halved blocks are a multiple of.
+template <class T> constexpr int64_t half_unit = 8;
+template <> inline constexpr int64_t half_unit<float> = 16;
+template <> inline constexpr int64_t half_unit<double> = 12;
+
+// How many columns of B are packed and multiplied at once: up to three whole panels.
+constexpr int64_t few_panels(int64_t rest, int64_t panel) { return rest > panel ? std::min<int64_t>(rest / panel, 3) * panel : rest; }
+
+// The memory for packed blocks: P x Q elements of A, and Q x R of B. At least 1 MiB, for blocks that other rules cut.
+template <class T> class PackedBlocks
+{
+public:
+    explicit PackedBlocks(const GemmBlocking& size)
+        : room(round_up(size.p * size.q * sizeof(T), 16384)), block(std::max<int64_t>(room + size.q * size.r * sizeof(T), 1 << 20))
+    {
+    }
+    explicit operator bool() const { return bool(block); }
+    T* a() const { return block.template as<T>(); }
+    T* b() const { return reinterpret_cast<T*>(block.template as<char>() + room); }
+
+private:
+    int64_t room;
+    WorkBlock block;
+};
+
+// The products of one column block and one depth. The rows are those of the given spans, one after the other, in blocks of
+// height(rest, first) rows; multiply(rows, columns) finds them packed. While the first block of rows is at hand, the columns
+// are packed and used width(rest) at a time, when they are still in the cache; the later ones use all columns at once.
+template <class Height, class Width, class PackRows, class PackColumns, class Multiply>
+void for_each_block_product(std::initializer_list<Span> rows, Span columns, Height height, Width width, PackRows pack_rows,
+    PackColumns pack_columns, Multiply multiply)
+{
+    bool first = true;
+    for (const Span& span : rows)
+        for (Span block{span.from, 0}; block.from < span.to; block.from = block.to) {
+            block.to = block.from + height(span.to - block.from, first);
+            pack_rows(block);
+            if (first)
+                for (Span part{columns.from, 0}; part.from < columns.to; part.from = part.to) {
+                    part.to = part.from + width(columns.to - part.from);
+                    pack_columns(part);
+                    multiply(block, part);
+                }
+            else multiply(block, columns);
+            first = false;
+        }
+}
+
+}  // namespace blas::driver

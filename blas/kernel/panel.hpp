@@ -1,0 +1,64 @@
+// The format of packed operands, shared by packing, register tiles, triangular solves and triangular copies.
+//
+// A product C = A B of packed blocks walks K steps; step k adds (column k of A) times (row k of B). A block is K steps by n
+// lanes: the lanes of the inner operand A are the rows of C, those of the outer operand B are its columns. The lanes are cut
+// from the first one on into panels, each as wide as the greatest listed width that still fits. The panel that starts at lane
+// p starts at element p * K of the block, and holds one step after the other: width elements each, without padding.
+//
+// Outer widths are numbers of columns. Inner widths are numbers of vectors, so that a panel is as tall as its register tile at
+// every vector length; what is left in the end is one shorter panel.
+#pragma once
+#include "blas/types.hpp"
+#include "simd/registers.hpp"
+
+namespace blas::kernel {
+
+template <int width, int... narrower> struct Widths {
+    static constexpr int full = width;
+};
+
+template <class T> struct Panels;
+template <> struct Panels<float> {
+    using Inner = Widths<2, 1>;
+    using Outer = Widths<12, 8, 4, 2, 1>;
+};
+template <> struct Panels<double> {
+    using Inner = Widths<3, 2, 1>;
+    using Outer = Widths<8, 4, 2, 1>;
+};
+template <> struct Panels<Complex<float>> {
+    using Inner = Widths<2, 1>;
+    using Outer = Widths<8, 4, 2, 1>;
+};
+template <> struct Panels<Complex<double>> {
+    using Inner = Widths<4, 2, 1>;
+    using Outer = Widths<4, 2, 1>;
+};
+
+namespace {
+
+// The width in lanes of the next panel when `rest` lanes are left. `unit` is what widths are counted in: 1 for outer panels, the
+// elements of a vector for inner ones.
+template <int width, int... narrower> INLINE int64_t panel_width(Widths<width, narrower...>, int64_t unit, int64_t rest)
+{
+    if (rest >= width * unit) return width * unit;
+    if constexpr (width > 1) return panel_width(Widths<narrower...>(), unit, rest);
+    else return rest;
+}
+
+// Calls body(width, first, lanes) for every panel of the lanes from `first` up to `end`, where width is the listed one as a
+// constant. Only the last panel can have fewer than width * unit lanes.
+template <int width, int... narrower, class Body>
+INLINE void for_each_panel(Widths<width, narrower...> widths, int64_t unit, int64_t first, int64_t end, Body body)
+{
+    constexpr std::integral_constant<int, width> constant;
+    if constexpr (width > 1) {
+        for (; end - first >= width * unit; first += width * unit) body(constant, first, width * unit);
+        for_each_panel(Widths<narrower...>(), unit, first, end, body);
+    } else {
+        for (int64_t lanes; first < end; first += lanes) body(constant, first, lanes = panel_width(widths, unit, end - first));
+    }
+}
+
+}  // namespace
+}  // namespace blas::kernel

@@ -1,0 +1,79 @@
+// The one copy from which all packing is made: some steps of one panel.
+//
+// Where the lanes of a step are neighbours in memory, a step is copied with vector loads and stores. Where the steps of a lane
+// are, vectors of steps are loaded and scattered over the panel: unlike those of a gather from the matrix, the distances there
+// are short whatever the leading dimension is.
+#pragma once
+#include "blas/kernel/pack.hpp"
+#include "blas/kernel/vector_elements.hpp"
+
+namespace blas::kernel {
+namespace {
+
+// The places of the imaginary parts, if they are to change their sign.
+template <class T> INLINE svbool_t negated_places(bool conjugate)
+{
+    if (!is_complex<T> || !conjugate) return svpfalse();
+    return sizeof(Real<T>) == 4 ? svtrn1_b32(svpfalse(), svptrue_b32()) : svtrn1_b64(svpfalse(), svptrue_b64());
+}
+template <class T, class V> INLINE V negate(svbool_t places, V x)
+{
+    if constexpr (is_complex<T>) return svneg_m(x, places, x);
+    else return x;
+}
+
+template <class T, int vectors> INLINE void copy_steps(int64_t steps, int64_t width, const Operand<T>& x, T* panel)
+{
+    using S = Sve<Real<T>>;
+    const svbool_t negated = negated_places<T>(x.conjugate), last = S::below((vectors - 1) * S::lanes(), width * parts<T>);
+    const T* from = x.first;
+    for (; steps > 0; --steps, from += x.step_stride, panel += width)
+        unroll<vectors>([&](auto i) INLINED {
+            const svbool_t here = i < vectors - 1 ? S::all() : last;
+            svst1_vnum(here, reals(panel), i, negate<T>(negated, svld1_vnum(here, reals(from), i)));
+        });
+}
+
+// Where the real numbers of a vector of steps belong in a panel.
+INLINE svint32_t places(float, int64_t width) { return svindex_s32(0, width); }
+INLINE svint64_t places(double, int64_t width) { return svindex_s64(0, width); }
+template <class R> INLINE auto places(Complex<R>, int64_t width)
+{
+    const auto each = places(R(), width);  // real part s of step s would be at 2 s * width, imaginary part beside it
+    return svsub_m(negated_places<Complex<R>>(true), each, width - 1);
+}
+
+// `vectors` vectors of steps of every lane; the active ones of the last vector.
+template <class T, int vectors> INLINE void scatter_steps(svbool_t active, int64_t width, const Operand<T>& x, T* panel)
+{
+    const svbool_t negated = negated_places<T>(x.conjugate);
+    const auto first = places(T(), width);
+    using Places = std::remove_const_t<decltype(first)>;
+    registers<Places, vectors>([&](auto place) INLINED {
+        unroll<vectors>([&](auto i) INLINED { place[i] = svadd_x(svptrue_b8(), first, i * Sve<Real<T>>::lanes() * width); });
+        const T* from = x.first;
+        for (int64_t lane = 0; lane < width; ++lane, from += x.lane_stride, ++panel)
+            unroll<vectors>([&](auto i) INLINED {
+                svst1_scatter_index(active, reals(panel), place[i], negate<T>(negated, svld1_vnum(active, reals(from), i)));
+            });
+    });
+}
+
+template <class T> INLINE void copy_panel(int64_t steps, int64_t width, Operand<T> x, T* panel)
+{
+    const int64_t vector = per_vector<T>();
+    if (x.lane_stride == 1) {
+        const int64_t vectors = (width + vector - 1) / vector;
+        unroll<4>([&](auto i) INLINED {
+            if (vectors == i + 1) copy_steps<T, i + 1>(steps, width, x, panel);
+        });
+        return;
+    }
+    for (; steps >= 4 * vector; steps -= 4 * vector, x.first += 4 * vector, panel += 4 * vector * width)
+        scatter_steps<T, 4>(Sve<Real<T>>::all(), width, x, panel);
+    for (; steps > 0; steps -= vector, x.first += vector, panel += vector * width)
+        scatter_steps<T, 1>(Sve<Real<T>>::below(0, steps * parts<T>), width, x, panel);
+}
+
+}  // namespace
+}  // namespace blas::kernel

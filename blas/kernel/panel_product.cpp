@@ -1,0 +1,47 @@
+// The register tile over all pairs of panels of two blocks.
+#include "blas/kernel/panel_product.hpp"
+
+#include "blas/kernel/panel.hpp"
+#include "blas/kernel/tile.hpp"
+
+namespace blas::kernel {
+namespace {
+
+// c + alpha sum, fused
+template <class T> INLINE Vector<T> add_multiple(svbool_t active, Vector<T> c, Vector<T> alpha, Vector<T> sum)
+{
+    if constexpr (is_complex<T>) return add_product(active, c, sum, alpha);
+    else return svmla_m(active, c, sum, alpha);
+}
+
+}  // namespace
+
+template <class T> void add_panel_product(int64_t m, int64_t n, int64_t steps, T alpha, const T* a, const T* b, T* c, int64_t ldc)
+{
+    for_each_panel(typename Panels<T>::Outer(), 1, 0, n, [&](auto N, int64_t column, int64_t) INLINED {
+        for_each_panel(typename Panels<T>::Inner(), per_vector<T>(), 0, m, [&](auto V, int64_t row, int64_t rows) INLINED {
+            T* const first = c + row + column * ldc;
+            tile<T, V, N>(steps, rows, a + row * steps, b + column * steps, [&](svbool_t active, auto sum) INLINED {
+                const Vector<T> factor = repeat(alpha);
+                T* to = first;
+                unroll<N>([&](auto j) INLINED {
+                    unroll<V>([&](auto i) INLINED {
+                        const Vector<T> old = svld1_vnum(active, reals(to), i);
+                        svst1_vnum(active, reals(to), i, add_multiple<T>(active, old, factor, sum[j * V + i]));
+                    });
+                    to += ldc;
+                    asm("" : "+r"(to));
+                });
+            });
+        });
+    });
+}
+
+template void add_panel_product(int64_t, int64_t, int64_t, float, const float*, const float*, float*, int64_t);
+template void add_panel_product(int64_t, int64_t, int64_t, double, const double*, const double*, double*, int64_t);
+template void add_panel_product(
+    int64_t, int64_t, int64_t, Complex<float>, const Complex<float>*, const Complex<float>*, Complex<float>*, int64_t);
+template void add_panel_product(
+    int64_t, int64_t, int64_t, Complex<double>, const Complex<double>*, const Complex<double>*, Complex<double>*, int64_t);
+
+}  // namespace blas::kernel
