@@ -19,6 +19,23 @@ extern "C" {
 /* Flags: 0, or try several ways on the given arrays, which overwrites them, and keep the fastest. */
 #define ARX_FFT_MEASURE 32u
 
+/* The kinds of transforms between real numbers. Applied one after the other, these give the data times a size: the two kinds of
+ * halfcomplex data n, the Hartley transform twice n; REDFT00 twice 2(n-1) and RODFT00 twice 2(n+1); REDFT10 and REDFT01, RODFT10
+ * and RODFT01, and the 11 kinds twice 2n. */
+enum {
+    ARX_FFT_R2HC,    /* to half the spectrum of n reals, Re X[k] in place k and Im X[k] in place n-k */
+    ARX_FFT_HC2R,    /* and back */
+    ARX_FFT_DHT,     /* discrete Hartley transform */
+    ARX_FFT_REDFT00, /* cosine transform of type I, */
+    ARX_FFT_REDFT01, /* III, */
+    ARX_FFT_REDFT10, /* II */
+    ARX_FFT_REDFT11, /* and IV */
+    ARX_FFT_RODFT00, /* sine transform of type I, */
+    ARX_FFT_RODFT01, /* III, */
+    ARX_FFT_RODFT10, /* II */
+    ARX_FFT_RODFT11  /* and IV */
+};
+
 /* A complex number is its real and its imaginary part. Who includes <complex.h> first gets C's own type. */
 #if defined(_Complex_I) && !defined(__cplusplus)
 typedef double _Complex arx_fft_complex;
@@ -31,21 +48,47 @@ typedef __fp16 arx_ffth_complex[2];
 
 /* Lengths and strides: the last dimension is the innermost one, and strides and distances count elements. With howmany
  * transforms, each begins a distance behind the one before. An embed is the shape of a larger array that holds the data; null
- * stands for n itself. A plan is null if the arguments make no sense or memory runs out. */
-#define VFFT_INTERFACE(PREFIX, REAL)                                                                                         \
-    typedef struct PREFIX##node *PREFIX##plan;                                                                               \
-                                                                                                                             \
-    PREFIX##plan PREFIX##plan_dft_1d(int n, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);            \
-    PREFIX##plan PREFIX##plan_dft_2d(int n0, int n1, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);   \
-    PREFIX##plan PREFIX##plan_dft_3d(                                                                                        \
-        int n0, int n1, int n2, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);                        \
-    PREFIX##plan PREFIX##plan_dft(                                                                                           \
-        int rank, const int *n, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);                        \
-    PREFIX##plan PREFIX##plan_many_dft(int rank, const int *n, int howmany, PREFIX##complex *in, const int *inembed,         \
-        int istride, int idist, PREFIX##complex *out, const int *onembed, int ostride, int odist, int sign, unsigned flags); \
-                                                                                                                             \
-    void PREFIX##execute(const PREFIX##plan plan);                                                                           \
-    void PREFIX##execute_dft(const PREFIX##plan plan, PREFIX##complex *in, PREFIX##complex *out);                            \
+ * stands for n itself. A plan is null if the arguments make no sense or memory runs out.
+ *
+ * The spectrum of real data (r2c, c2r) is stored by half: of the last dimension only bins 0 to n/2, whose imaginary parts at 0
+ * and n/2 are 0 in one-dimensional transforms. In place, rows of reals are padded to the length of their spectrum. */
+#define VFFT_INTERFACE(PREFIX, REAL)                                                                                                  \
+    typedef struct PREFIX##node *PREFIX##plan;                                                                                        \
+                                                                                                                                      \
+    PREFIX##plan PREFIX##plan_dft_1d(int n, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);                     \
+    PREFIX##plan PREFIX##plan_dft_2d(int n0, int n1, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);            \
+    PREFIX##plan PREFIX##plan_dft_3d(int n0, int n1, int n2, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);    \
+    PREFIX##plan PREFIX##plan_dft(int rank, const int *n, PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);       \
+    PREFIX##plan PREFIX##plan_many_dft(int rank, const int *n, int howmany, PREFIX##complex *in, const int *inembed, int istride,     \
+        int idist, PREFIX##complex *out, const int *onembed, int ostride, int odist, int sign, unsigned flags);                       \
+                                                                                                                                      \
+    PREFIX##plan PREFIX##plan_dft_r2c_1d(int n, REAL *in, PREFIX##complex *out, unsigned flags);                                      \
+    PREFIX##plan PREFIX##plan_dft_r2c_2d(int n0, int n1, REAL *in, PREFIX##complex *out, unsigned flags);                             \
+    PREFIX##plan PREFIX##plan_dft_r2c_3d(int n0, int n1, int n2, REAL *in, PREFIX##complex *out, unsigned flags);                     \
+    PREFIX##plan PREFIX##plan_dft_r2c(int rank, const int *n, REAL *in, PREFIX##complex *out, unsigned flags);                        \
+    PREFIX##plan PREFIX##plan_many_dft_r2c(int rank, const int *n, int howmany, REAL *in, const int *inembed, int istride, int idist, \
+        PREFIX##complex *out, const int *onembed, int ostride, int odist, unsigned flags);                                            \
+                                                                                                                                      \
+    PREFIX##plan PREFIX##plan_dft_c2r_1d(int n, PREFIX##complex *in, REAL *out, unsigned flags);                                      \
+    PREFIX##plan PREFIX##plan_dft_c2r_2d(int n0, int n1, PREFIX##complex *in, REAL *out, unsigned flags);                             \
+    PREFIX##plan PREFIX##plan_dft_c2r_3d(int n0, int n1, int n2, PREFIX##complex *in, REAL *out, unsigned flags);                     \
+    PREFIX##plan PREFIX##plan_dft_c2r(int rank, const int *n, PREFIX##complex *in, REAL *out, unsigned flags);                        \
+    PREFIX##plan PREFIX##plan_many_dft_c2r(int rank, const int *n, int howmany, PREFIX##complex *in, const int *inembed, int istride, \
+        int idist, REAL *out, const int *onembed, int ostride, int odist, unsigned flags);                                            \
+                                                                                                                                      \
+    PREFIX##plan PREFIX##plan_r2r_1d(int n, REAL *in, REAL *out, unsigned kind, unsigned flags);                                      \
+    PREFIX##plan PREFIX##plan_r2r_2d(int n0, int n1, REAL *in, REAL *out, unsigned kind0, unsigned kind1, unsigned flags);            \
+    PREFIX##plan PREFIX##plan_r2r_3d(                                                                                                 \
+        int n0, int n1, int n2, REAL *in, REAL *out, unsigned kind0, unsigned kind1, unsigned kind2, unsigned flags);                 \
+    PREFIX##plan PREFIX##plan_r2r(int rank, const int *n, REAL *in, REAL *out, const unsigned *kinds, unsigned flags);                \
+    PREFIX##plan PREFIX##plan_many_r2r(int rank, const int *n, int howmany, REAL *in, const int *inembed, int istride, int idist,     \
+        REAL *out, const int *onembed, int ostride, int odist, const unsigned *kinds, unsigned flags);                                \
+                                                                                                                                      \
+    void PREFIX##execute(const PREFIX##plan plan);                                                                                    \
+    void PREFIX##execute_dft(const PREFIX##plan plan, PREFIX##complex *in, PREFIX##complex *out);                                     \
+    void PREFIX##execute_dft_r2c(const PREFIX##plan plan, REAL *in, PREFIX##complex *out);                                            \
+    void PREFIX##execute_dft_c2r(const PREFIX##plan plan, PREFIX##complex *in, REAL *out);                                            \
+    void PREFIX##execute_r2r(const PREFIX##plan plan, REAL *in, REAL *out);                                                           \
     void PREFIX##destroy_plan(PREFIX##plan plan);
 
 VFFT_INTERFACE(arx_fft_, double)

@@ -57,7 +57,7 @@ bool is_separable(const Request& request, const Side& side)
 Problem describe(const Request& request, const void* in, void* out)
 {
     Problem problem;
-    problem.as(request.kind, -1).on(in, out);
+    problem.as(request.kind, request.kind == Kind::c2r ? 1 : -1).on(in, out);
     fft_problem_set_dims(problem, request.rank, request.n, request.in.embed, request.in.stride, request.out.embed, request.out.stride);
     fft_problem_set_howmany(problem, request.howmany, request.in.distance, request.out.distance);
     return problem;
@@ -116,6 +116,75 @@ Plan VFFT_EXPORT(plan_dft_3d)(int n0, int n1, int n2, Complex* in, Complex* out,
     return VFFT_EXPORT(plan_dft)(3, n, in, out, sign, flags);
 }
 
+// ---- Transforms between reals and half a spectrum ----
+
+#define REAL_PLANS(KIND, IN, OUT)                                                                                                   \
+    Plan VFFT_EXPORT(plan_many_dft_##KIND)(int rank, const int* n, int howmany, IN* in, const int* inembed, int istride, int idist, \
+        OUT* out, const int* onembed, int ostride, int odist, unsigned flags)                                                       \
+    {                                                                                                                               \
+        const Request request = {Kind::KIND, rank, n, howmany, {inembed, istride, idist}, {onembed, ostride, odist}};               \
+        if (!is_valid(request)) return nullptr;                                                                                     \
+        Problem problem = describe(request, in, out);                                                                               \
+        return plan_problem(problem, flags);                                                                                        \
+    }                                                                                                                               \
+    Plan VFFT_EXPORT(plan_dft_##KIND)(int rank, const int* n, IN* in, OUT* out, unsigned flags)                                     \
+    {                                                                                                                               \
+        return VFFT_EXPORT(plan_many_dft_##KIND)(rank, n, 1, in, nullptr, 1, 0, out, nullptr, 1, 0, flags);                         \
+    }                                                                                                                               \
+    Plan VFFT_EXPORT(plan_dft_##KIND##_1d)(int n, IN* in, OUT* out, unsigned flags)                                                 \
+    {                                                                                                                               \
+        return VFFT_EXPORT(plan_dft_##KIND)(1, &n, in, out, flags);                                                                 \
+    }                                                                                                                               \
+    Plan VFFT_EXPORT(plan_dft_##KIND##_2d)(int n0, int n1, IN* in, OUT* out, unsigned flags)                                        \
+    {                                                                                                                               \
+        const int n[] = {n0, n1};                                                                                                   \
+        return VFFT_EXPORT(plan_dft_##KIND)(2, n, in, out, flags);                                                                  \
+    }                                                                                                                               \
+    Plan VFFT_EXPORT(plan_dft_##KIND##_3d)(int n0, int n1, int n2, IN* in, OUT* out, unsigned flags)                                \
+    {                                                                                                                               \
+        const int n[] = {n0, n1, n2};                                                                                               \
+        return VFFT_EXPORT(plan_dft_##KIND)(3, n, in, out, flags);                                                                  \
+    }
+REAL_PLANS(r2c, Real, Complex)
+REAL_PLANS(c2r, Complex, Real)
+#undef REAL_PLANS
+
+// ---- Transforms between reals ----
+
+Plan VFFT_EXPORT(plan_many_r2r)(int rank, const int* n, int howmany, Real* in, const int* inembed, int istride, int idist, Real* out,
+    const int* onembed, int ostride, int odist, const unsigned* kinds, unsigned flags)
+{
+    const Request request = {Kind::r2r, rank, n, howmany, {inembed, istride, idist}, {onembed, ostride, odist}};
+    if (!kinds || !is_valid(request)) return nullptr;
+    Problem problem = describe(request, in, out);
+    std::transform(kinds, kinds + rank, problem.kinds, [](unsigned kind) { return R2rKind(kind); });
+    return plan_problem(problem, flags);
+}
+
+Plan VFFT_EXPORT(plan_r2r)(int rank, const int* n, Real* in, Real* out, const unsigned* kinds, unsigned flags)
+{
+    return VFFT_EXPORT(plan_many_r2r)(rank, n, 1, in, nullptr, 1, 0, out, nullptr, 1, 0, kinds, flags);
+}
+
+Plan VFFT_EXPORT(plan_r2r_1d)(int n, Real* in, Real* out, unsigned kind, unsigned flags)
+{
+    return VFFT_EXPORT(plan_r2r)(1, &n, in, out, &kind, flags);
+}
+
+Plan VFFT_EXPORT(plan_r2r_2d)(int n0, int n1, Real* in, Real* out, unsigned kind0, unsigned kind1, unsigned flags)
+{
+    const int n[] = {n0, n1};
+    const unsigned kinds[] = {kind0, kind1};
+    return VFFT_EXPORT(plan_r2r)(2, n, in, out, kinds, flags);
+}
+
+Plan VFFT_EXPORT(plan_r2r_3d)(int n0, int n1, int n2, Real* in, Real* out, unsigned kind0, unsigned kind1, unsigned kind2, unsigned flags)
+{
+    const int n[] = {n0, n1, n2};
+    const unsigned kinds[] = {kind0, kind1, kind2};
+    return VFFT_EXPORT(plan_r2r)(3, n, in, out, kinds, flags);
+}
+
 // ---- Execution ----
 
 void VFFT_EXPORT(execute)(const Plan plan)
@@ -124,6 +193,21 @@ void VFFT_EXPORT(execute)(const Plan plan)
 }
 
 void VFFT_EXPORT(execute_dft)(const Plan plan, Complex* in, Complex* out)
+{
+    if (plan && in && out) node(plan)->run(in, out);
+}
+
+void VFFT_EXPORT(execute_dft_r2c)(const Plan plan, Real* in, Complex* out)
+{
+    if (plan && in && out) node(plan)->run(in, out);
+}
+
+void VFFT_EXPORT(execute_dft_c2r)(const Plan plan, Complex* in, Real* out)
+{
+    if (plan && in && out) node(plan)->run(in, out);
+}
+
+void VFFT_EXPORT(execute_r2r)(const Plan plan, Real* in, Real* out)
 {
     if (plan && in && out) node(plan)->run(in, out);
 }

@@ -1,0 +1,29 @@
+// Plans that consist of one call of a real codelet.
+#pragma once
+#include "fft/codelets/real_codelets.hpp"
+#include "fft/core/plan.hpp"
+
+namespace VFFT {
+
+struct RealDirect {
+    RealCodelet codelet;
+    RealLayout layout;
+    i64 howmany, in_distance, out_distance;  // in reals
+
+    void run(const Real* in, Real* out) const { codelet(in, out, layout, howmany, in_distance, out_distance); }
+};
+
+// Makes the codelet for a single transform or a batch the plan's data. `in_reals` and `out_reals` are the reals of an element.
+// False: there is no codelet for it.
+inline bool find_real_direct(FftPlan& plan, i64 sign, const RealLayout& layout, i64 in_reals, i64 out_reals)
+{
+    const RealCodelet codelet = find_real_codelet(plan.dims[0].n, sign, layout);
+    const auto direct = codelet ? plan.create_data<RealDirect>() : nullptr;
+    if (!direct) return false;
+    *direct = {codelet, layout, 1, 0, 0};
+    if (const auto [howmany, is, os] = plan.howmany[0]; plan.howmany_rank == 1)
+        direct->howmany = howmany, direct->in_distance = is * in_reals, direct->out_distance = os * out_reals;
+    return true;
+}
+
+}  // namespace VFFT

@@ -1,0 +1,304 @@
+// Transforms between reals and half a spectrum: by one codelet where the length has one, else through a complex transform. A
+// sequence of even length takes one of half the length, two sequences of a batch share one of their own length.
+#include "fft/codelets/real_kernels.hpp"
+#include "fft/core/move.hpp"
+#include "fft/core/real_direct.hpp"
+#include "fft/core/twiddle.hpp"
+
+namespace VFFT {
+namespace {
+
+bool is_interleaved(const FftPlan& plan, Kind kind) { return plan.kind == kind && !plan.split && plan.rank == 1; }
+
+bool is_dense(const FftPlan& plan) { return plan.dims[0].is == 1 && plan.dims[0].os == 1; }
+
+// ---- One codelet ----
+
+// The codelet leaves out the imaginary parts that are 0 by definition.
+void execute_r2c_direct(const FftPlan& plan, const Real* in, Cpx* out)
+{
+    const auto& direct = plan.get_data<RealDirect>();
+    const i64 n = plan.dims[0].n, nyquist = n / 2 * plan.dims[0].os;
+    direct.run(in, &out->re);
+    for (i64 t = 0; t < direct.howmany; ++t, out += direct.out_distance / 2) {
+        out[0].im = 0;
+        if (n % 2 == 0) out[nyquist].im = 0;
+    }
+}
+
+void execute_c2r_direct(const FftPlan& plan, const Cpx* in, Real* out) { plan.get_data<RealDirect>().run(&in->re, out); }
+
+bool solve_direct(FftPlan& plan, Kind kind, const char* executor)
+{
+    const auto [n, is, os] = plan.dims[0];
+    if (!is_interleaved(plan, kind)) return false;
+    if (kind == Kind::r2c) plan.install<execute_r2c_direct>(executor);
+    else plan.install<execute_c2r_direct>(executor);
+    return kind == Kind::r2c ? find_real_direct(plan, -1, RealLayout::complex(is, os), 1, 2)
+                             : find_real_direct(plan, 1, RealLayout::complex(os, is), 2, 1);
+}
+
+// ---- Even lengths ----
+
+Real* reals(Cpx* z) { return &z->re; }
+
+void execute_r2c(const FftPlan& plan, const Real* in, Cpx* out)
+{
+    plan.children[0].run(in, out);
+    unfold(out, out, &plan.get_data<Cpx>(), plan.dims[0].n / 2);
+}
+
+void execute_c2r(const FftPlan& plan, const Cpx* in, Real* out)
+{
+    fold(in, reinterpret_cast<Cpx*>(out), &plan.get_data<Cpx>(), plan.dims[0].n / 2);
+    plan.children[0].run(out, out);
+}
+
+void execute_r2c_discrete(const FftPlan& plan, const Real* in, Cpx* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const Scratch scratch(plan);
+    Cpx* const z = scratch;
+    copy_1d(in, reals(z), n, is, 1);
+    plan.children[0].run(z, z);
+    unfold(z, z, &plan.get_data<Cpx>(), n / 2);
+    copy_1d(z, out, n / 2 + 1, 1, os);
+}
+
+void execute_c2r_discrete(const FftPlan& plan, const Cpx* in, Real* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const Scratch scratch(plan);
+    Cpx* const z = scratch;
+    copy_1d(in, z, n / 2 + 1, is, 1);
+    fold(z, z, &plan.get_data<Cpx>(), n / 2);
+    plan.children[0].run(z, z);
+    copy_1d(reals(z), out, n, 1, os);
+}
+
+bool solve_even(FftPlan& plan)
+{
+    const i64 half = plan.dims[0].n / 2;
+    Cpx* const roots = plan.create_data<Cpx>(half * sizeof(Cpx));
+    if (!roots) return false;
+    fft_twiddles_real_half(roots, half);
+    if (plan.kind == Kind::r2c)
+        for (i64 k = 0; k < half; ++k) roots[k] = {Real(roots[k].re / 2), Real(roots[k].im / 2)};
+
+    if (!is_dense(plan) && !plan.create_work((half + 1) * sizeof(Cpx))) return false;
+    if (!fft_plan_create_children(plan, 1)) return false;
+    Problem& complex = child(plan, 0).as(Kind::c2c, plan.sign).shape({half, 1, 1});
+    if (!is_dense(plan)) complex.on(plan.work, plan.work);
+    else if (plan.kind == Kind::c2r) complex.on(plan.out, plan.out);
+    return fft_plan_children(plan);
+}
+
+// ---- Odd lengths ----
+
+void execute_r2c_odd(const FftPlan& plan, const Real* in, Cpx* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const Scratch scratch(plan);
+    Cpx* const z = scratch;
+    for (i64 j = 0; j < n; ++j) z[j] = {in[j * is], 0};
+    plan.children[0].run(z, z);
+    z[0].im = 0;
+    copy_1d(z, out, n / 2 + 1, 1, os);
+}
+
+void execute_c2r_odd(const FftPlan& plan, const Cpx* in, Real* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const Scratch scratch(plan);
+    Cpx* const z = scratch;
+    z[0] = {in[0].re, 0};
+    for (i64 k = 1; k <= n / 2; ++k) {
+        const Cpx bin = in[k * is];
+        z[k] = bin, z[n - k] = {bin.re, Real(-bin.im)};
+    }
+    plan.children[0].run(z, z);
+    copy_1d(reals(z), out, n, 2, os);
+}
+
+bool solve_odd(FftPlan& plan)
+{
+    const i64 n = plan.dims[0].n;
+    if (!plan.create_work(n * sizeof(Cpx)) || !fft_plan_create_children(plan, 1)) return false;
+    child(plan, 0).as(Kind::c2c, plan.sign).shape({n, 1, 1}).on(plan.work, plan.work);
+    return fft_plan_children(plan);
+}
+
+// ---- Pairs ----
+
+// Work space: the pair, and the spectra of its members where those of the caller have a stride.
+void execute_r2c_many(const FftPlan& plan, const Real* in, Cpx* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const auto [howmany, idist, odist] = plan.howmany[0];
+    const i64 bins = n / 2 + 1;
+    const Scratch scratch(plan);
+    Cpx *const z = scratch, *const first = z + n, *const second = first + bins;
+    i64 t = 0;
+    for (; t + 2 <= howmany; t += 2) {
+        const Real* const x = in + t * idist;
+        Cpx* const spectrum = out + t * odist;
+        if (is == 1) pair_samples(x, x + idist, z, n);
+        else copy_1d(x, reals(z), n, is, 2), copy_1d(x + idist, reals(z) + 1, n, is, 2);
+        plan.children[0].run(z, z);
+        if (os == 1) part_bins(z, spectrum, spectrum + odist, n);
+        else part_bins(z, first, second, n), copy_1d(first, spectrum, bins, 1, os), copy_1d(second, spectrum + odist, bins, 1, os);
+    }
+    if (t < howmany) plan.children[1].run(in + t * idist, out + t * odist);
+}
+
+void execute_c2r_many(const FftPlan& plan, const Cpx* in, Real* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const auto [howmany, idist, odist] = plan.howmany[0];
+    const i64 bins = n / 2 + 1;
+    const Scratch scratch(plan);
+    Cpx *const z = scratch, *const first = z + n, *const second = first + bins;
+    i64 t = 0;
+    for (; t + 2 <= howmany; t += 2) {
+        const Cpx* const spectrum = in + t * idist;
+        Real* const x = out + t * odist;
+        if (is == 1) pair_bins(spectrum, spectrum + idist, z, n);
+        else copy_1d(spectrum, first, bins, is, 1), copy_1d(spectrum + idist, second, bins, is, 1), pair_bins(first, second, z, n);
+        plan.children[0].run(z, z);
+        if (os == 1) part_samples(z, x, x + odist, n);
+        else copy_1d(reals(z), x, n, 2, os), copy_1d(reals(z) + 1, x + odist, n, 2, os);
+    }
+    if (t < howmany) plan.children[1].run(in + t * idist, out + t * odist);
+}
+
+bool solve_pairs(FftPlan& plan, Kind kind)
+{
+    const auto [n, is, os] = plan.dims[0];
+    if (!is_interleaved(plan, kind) || plan.howmany_rank != 1 || plan.howmany[0].n < 2) return false;
+    const i64 spectra = (kind == Kind::r2c ? os : is) == 1 ? 0 : 2 * (n / 2 + 1);
+    const bool odd = plan.howmany[0].n % 2;
+    if (!plan.create_work((n + spectra) * sizeof(Cpx)) || !fft_plan_create_children(plan, odd ? 2 : 1)) return false;
+    child(plan, 0).as(Kind::c2c, plan.sign).shape({n, 1, 1}).single().on(plan.work, plan.work);
+    if (odd) child(plan, 1).single();
+    return fft_plan_children(plan);
+}
+
+// ---- Transforms of one number ----
+
+// Copies to `out` and zeros to `zeros`, if there are any.
+void copy_numbers(const FftPlan& plan, const Real* in, i64 in_reals, Real* out, i64 out_reals, Real* zeros)
+{
+    Dimension loops[max_rank], clearing[max_rank];
+    for (int d = 0; d < plan.howmany_rank; ++d) {
+        const auto [n, is, os] = plan.howmany[d];
+        loops[d] = {n, is * in_reals, os * out_reals}, clearing[d] = {n, 0, os * out_reals};
+    }
+    copy_nd(in, out, loops, plan.howmany_rank);
+    const Real zero = 0;
+    if (zeros) copy_nd(&zero, zeros, clearing, plan.howmany_rank);
+}
+
+void execute_r2c_nop(const FftPlan& plan, const Real* in, Cpx* out) { copy_numbers(plan, in, 1, &out->re, 2, &out->im); }
+void execute_c2r_nop(const FftPlan& plan, const Cpx* in, Real* out) { copy_numbers(plan, &in->re, 2, out, 1, nullptr); }
+
+// ---- Several dimensions ----
+
+void execute_c2r_multidimension(const FftPlan& plan, const Cpx* in, Real* out)
+{
+    plan.children[0].run(in, out);
+    plan.children[1].run(out, out);
+}
+
+void execute_c2r_multidimension_bufferized(const FftPlan& plan, const Cpx* in, Real* out)
+{
+    const Scratch scratch(plan);
+    Cpx* const between = scratch;
+    plan.children[0].run(in, between);
+    plan.children[1].run(between, out);
+}
+
+}  // namespace
+
+bool solve_problem_r2c_1d_direct(FftPlan& plan) { return plan.howmany_rank == 0 && solve_direct(plan, Kind::r2c, "execute_r2c_1d_direct"); }
+
+bool solve_problem_c2r_1d_direct(FftPlan& plan) { return plan.howmany_rank == 0 && solve_direct(plan, Kind::c2r, "execute_c2r_1d_direct"); }
+
+bool solve_problem_r2c_many_direct(FftPlan& plan)
+{
+    return plan.howmany_rank == 1 && solve_direct(plan, Kind::r2c, "execute_r2c_many_direct");
+}
+
+bool solve_problem_c2r_many_direct(FftPlan& plan)
+{
+    return plan.howmany_rank == 1 && solve_direct(plan, Kind::c2r, "execute_c2r_many_direct");
+}
+
+bool solve_problem_r2c_1d(FftPlan& plan)
+{
+    if (!is_interleaved(plan, Kind::r2c) || plan.howmany_rank != 0) return false;
+    const bool odd = plan.dims[0].n % 2;
+    if (odd) plan.install<execute_r2c_odd>("execute_1d_r2c_odd");
+    else if (is_dense(plan)) plan.install<execute_r2c>("execute_1d_r2c");
+    else plan.install<execute_r2c_discrete>("execute_1d_r2c_discrete");
+    return odd ? solve_odd(plan) : solve_even(plan);
+}
+
+bool solve_problem_c2r_1d(FftPlan& plan)
+{
+    if (!is_interleaved(plan, Kind::c2r) || plan.howmany_rank != 0) return false;
+    const bool odd = plan.dims[0].n % 2;
+    if (odd) plan.install<execute_c2r_odd>("execute_1d_c2r_odd");
+    else if (is_dense(plan)) plan.install<execute_c2r>("execute_1d_c2r");
+    else plan.install<execute_c2r_discrete>("execute_1d_c2r_discrete");
+    return odd ? solve_odd(plan) : solve_even(plan);
+}
+
+bool solve_problem_r2c_many(FftPlan& plan)
+{
+    plan.install<execute_r2c_many>("execute_r2c_many");
+    return solve_pairs(plan, Kind::r2c);
+}
+
+bool solve_problem_c2r_many(FftPlan& plan)
+{
+    plan.install<execute_c2r_many>("execute_c2r_many");
+    return solve_pairs(plan, Kind::c2r);
+}
+
+bool solve_problem_r2c_nop(FftPlan& plan)
+{
+    plan.install<execute_r2c_nop>("execute_r2c_nop");
+    return is_interleaved(plan, Kind::r2c) && plan.dims[0].n == 1;
+}
+
+bool solve_problem_c2r_nop(FftPlan& plan)
+{
+    plan.install<execute_c2r_nop>("execute_c2r_nop");
+    return is_interleaved(plan, Kind::c2r) && plan.dims[0].n == 1;
+}
+
+// The outermost dimension first, as complex transforms of the half spectrum; then all others, once for each of its indices. What
+// lies in between fits an array that is both input and output. Otherwise it needs one of its own, as the input has to stay.
+bool solve_problem_c2r_multidimension(FftPlan& plan)
+{
+    if (plan.kind != Kind::c2r || plan.split || plan.howmany_rank != 0 || plan.rank < 2) return false;
+    const bool within_output = plan.in && plan.in_place();
+    Dimension columns[max_rank], rows[max_rank];
+    i64 elements = 1;
+    for (int d = plan.rank - 1; d >= 0; --d) {
+        const auto [n, is, os] = plan.dims[d];
+        const i64 bins = d == plan.rank - 1 ? n / 2 + 1 : n, between = within_output ? is : elements;
+        columns[d] = {bins, is, between}, rows[d] = {n, between, os};
+        elements *= bins;
+    }
+    if (within_output) plan.install<execute_c2r_multidimension>("execute_c2r_multidimension");
+    else plan.install<execute_c2r_multidimension_bufferized>("execute_c2r_multidimension_bufferized");
+    if (!within_output && !plan.create_work(elements * sizeof(Cpx))) return false;
+    if (!fft_plan_create_children(plan, 2)) return false;
+    void* const between = within_output ? plan.out : plan.work;
+    child(plan, 0).as(Kind::c2c, plan.sign).shape(columns[0]).batch(columns + 1, plan.rank - 1).on(plan.in, between);
+    child(plan, 1).shape(rows + 1, plan.rank - 1).batch(rows[0]).on(between, plan.out);
+    return fft_plan_children(plan);
+}
+
+}  // namespace VFFT
