@@ -227,7 +227,254 @@ void cblas_drotmg(double *d1, double *d2, double *x1, double y1, double *param);
 void srotmg_(float *d1, float *d2, float *x1, const float *y1, float *param);
 void drotmg_(double *d1, double *d2, double *x1, const double *y1, double *param);
 
-/* ---- Level 2: matrices and vectors ---- */
+/* ---- Level 2: matrices and vectors ----
+ *
+ * op(A) is A, A^T, A^H or conj(A). Column-major, element (i, j) of a full matrix is a[i + j * lda], and of a band matrix with ku
+ * diagonals above the main one a[ku + i - j + j * lda]. A packed triangle holds its columns without gaps. Elements outside of a
+ * band or a triangle are neither read nor written, and a unit diagonal isn't read. */
+
+/* y = alpha op(A) x + beta y for an m x n matrix A. The Fortran letters O, U, S and D are N, T, R and C with conj(x) for x. */
+void cblas_sgemv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, float alpha, const float *a, int lda, const float *x, int incx,
+    float beta, float *y, int incy);
+void cblas_dgemv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, double alpha, const double *a, int lda, const double *x,
+    int incx, double beta, double *y, int incy);
+void cblas_cgemv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, const void *alpha, const void *a, int lda, const void *x,
+    int incx, const void *beta, void *y, int incy);
+void cblas_zgemv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, const void *alpha, const void *a, int lda, const void *x,
+    int incx, const void *beta, void *y, int incy);
+void sgemv_(const char *trans, const int *m, const int *n, const float *alpha, const float *a, const int *lda, const float *x,
+    const int *incx, const float *beta, float *y, const int *incy);
+void dgemv_(const char *trans, const int *m, const int *n, const double *alpha, const double *a, const int *lda, const double *x,
+    const int *incx, const double *beta, double *y, const int *incy);
+void cgemv_(const char *trans, const int *m, const int *n, const void *alpha, const void *a, const int *lda, const void *x,
+    const int *incx, const void *beta, void *y, const int *incy);
+void zgemv_(const char *trans, const int *m, const int *n, const void *alpha, const void *a, const int *lda, const void *x,
+    const int *incx, const void *beta, void *y, const int *incy);
+
+/* The same for a band matrix with kl diagonals below and ku above the main one. */
+void cblas_sgbmv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, int kl, int ku, float alpha, const float *a, int lda,
+    const float *x, int incx, float beta, float *y, int incy);
+void cblas_dgbmv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, int kl, int ku, double alpha, const double *a, int lda,
+    const double *x, int incx, double beta, double *y, int incy);
+void cblas_cgbmv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, int kl, int ku, const void *alpha, const void *a, int lda,
+    const void *x, int incx, const void *beta, void *y, int incy);
+void cblas_zgbmv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, int kl, int ku, const void *alpha, const void *a, int lda,
+    const void *x, int incx, const void *beta, void *y, int incy);
+void sgbmv_(const char *trans, const int *m, const int *n, const int *kl, const int *ku, const float *alpha, const float *a,
+    const int *lda, const float *x, const int *incx, const float *beta, float *y, const int *incy);
+void dgbmv_(const char *trans, const int *m, const int *n, const int *kl, const int *ku, const double *alpha, const double *a,
+    const int *lda, const double *x, const int *incx, const double *beta, double *y, const int *incy);
+void cgbmv_(const char *trans, const int *m, const int *n, const int *kl, const int *ku, const void *alpha, const void *a, const int *lda,
+    const void *x, const int *incx, const void *beta, void *y, const int *incy);
+void zgbmv_(const char *trans, const int *m, const int *n, const int *kl, const int *ku, const void *alpha, const void *a, const int *lda,
+    const void *x, const int *incx, const void *beta, void *y, const int *incy);
+
+/* A += alpha x y^T; gerc: alpha x y^H. */
+void cblas_sger(CBLAS_LAYOUT layout, int m, int n, float alpha, const float *x, int incx, const float *y, int incy, float *a, int lda);
+void cblas_dger(CBLAS_LAYOUT layout, int m, int n, double alpha, const double *x, int incx, const double *y, int incy, double *a, int lda);
+void cblas_cgeru(CBLAS_LAYOUT layout, int m, int n, const void *alpha, const void *x, int incx, const void *y, int incy, void *a, int lda);
+void cblas_zgeru(CBLAS_LAYOUT layout, int m, int n, const void *alpha, const void *x, int incx, const void *y, int incy, void *a, int lda);
+void cblas_cgerc(CBLAS_LAYOUT layout, int m, int n, const void *alpha, const void *x, int incx, const void *y, int incy, void *a, int lda);
+void cblas_zgerc(CBLAS_LAYOUT layout, int m, int n, const void *alpha, const void *x, int incx, const void *y, int incy, void *a, int lda);
+void sger_(const int *m, const int *n, const float *alpha, const float *x, const int *incx, const float *y, const int *incy, float *a,
+    const int *lda);
+void dger_(const int *m, const int *n, const double *alpha, const double *x, const int *incx, const double *y, const int *incy, double *a,
+    const int *lda);
+void cgeru_(const int *m, const int *n, const void *alpha, const void *x, const int *incx, const void *y, const int *incy, void *a,
+    const int *lda);
+void zgeru_(const int *m, const int *n, const void *alpha, const void *x, const int *incx, const void *y, const int *incy, void *a,
+    const int *lda);
+void cgerc_(const int *m, const int *n, const void *alpha, const void *x, const int *incx, const void *y, const int *incy, void *a,
+    const int *lda);
+void zgerc_(const int *m, const int *n, const void *alpha, const void *x, const int *incx, const void *y, const int *incy, void *a,
+    const int *lda);
+
+/* y = alpha A x + beta y for a symmetric or Hermitian matrix, of which one triangle is read. */
+void cblas_ssymv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, float alpha, const float *a, int lda, const float *x, int incx, float beta,
+    float *y, int incy);
+void cblas_dsymv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, double alpha, const double *a, int lda, const double *x, int incx,
+    double beta, double *y, int incy);
+void cblas_chemv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, const void *alpha, const void *a, int lda, const void *x, int incx,
+    const void *beta, void *y, int incy);
+void cblas_zhemv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, const void *alpha, const void *a, int lda, const void *x, int incx,
+    const void *beta, void *y, int incy);
+void ssymv_(const char *uplo, const int *n, const float *alpha, const float *a, const int *lda, const float *x, const int *incx,
+    const float *beta, float *y, const int *incy);
+void dsymv_(const char *uplo, const int *n, const double *alpha, const double *a, const int *lda, const double *x, const int *incx,
+    const double *beta, double *y, const int *incy);
+void chemv_(const char *uplo, const int *n, const void *alpha, const void *a, const int *lda, const void *x, const int *incx,
+    const void *beta, void *y, const int *incy);
+void zhemv_(const char *uplo, const int *n, const void *alpha, const void *a, const int *lda, const void *x, const int *incx,
+    const void *beta, void *y, const int *incy);
+
+/* The same for a band matrix with k diagonals on either side of the main one. */
+void cblas_ssbmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, int k, float alpha, const float *a, int lda, const float *x, int incx,
+    float beta, float *y, int incy);
+void cblas_dsbmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, int k, double alpha, const double *a, int lda, const double *x, int incx,
+    double beta, double *y, int incy);
+void cblas_chbmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, int k, const void *alpha, const void *a, int lda, const void *x, int incx,
+    const void *beta, void *y, int incy);
+void cblas_zhbmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, int k, const void *alpha, const void *a, int lda, const void *x, int incx,
+    const void *beta, void *y, int incy);
+void ssbmv_(const char *uplo, const int *n, const int *k, const float *alpha, const float *a, const int *lda, const float *x,
+    const int *incx, const float *beta, float *y, const int *incy);
+void dsbmv_(const char *uplo, const int *n, const int *k, const double *alpha, const double *a, const int *lda, const double *x,
+    const int *incx, const double *beta, double *y, const int *incy);
+void chbmv_(const char *uplo, const int *n, const int *k, const void *alpha, const void *a, const int *lda, const void *x, const int *incx,
+    const void *beta, void *y, const int *incy);
+void zhbmv_(const char *uplo, const int *n, const int *k, const void *alpha, const void *a, const int *lda, const void *x, const int *incx,
+    const void *beta, void *y, const int *incy);
+
+/* The same for a packed triangle. */
+void cblas_sspmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, float alpha, const float *ap, const float *x, int incx, float beta, float *y,
+    int incy);
+void cblas_dspmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, double alpha, const double *ap, const double *x, int incx, double beta,
+    double *y, int incy);
+void cblas_chpmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, const void *alpha, const void *ap, const void *x, int incx, const void *beta,
+    void *y, int incy);
+void cblas_zhpmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, const void *alpha, const void *ap, const void *x, int incx, const void *beta,
+    void *y, int incy);
+void sspmv_(const char *uplo, const int *n, const float *alpha, const float *ap, const float *x, const int *incx, const float *beta,
+    float *y, const int *incy);
+void dspmv_(const char *uplo, const int *n, const double *alpha, const double *ap, const double *x, const int *incx, const double *beta,
+    double *y, const int *incy);
+void chpmv_(const char *uplo, const int *n, const void *alpha, const void *ap, const void *x, const int *incx, const void *beta, void *y,
+    const int *incy);
+void zhpmv_(const char *uplo, const int *n, const void *alpha, const void *ap, const void *x, const int *incx, const void *beta, void *y,
+    const int *incy);
+
+/* A += alpha x x^T or alpha x x^H with a real alpha, in one triangle. */
+void cblas_ssyr(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, float alpha, const float *x, int incx, float *a, int lda);
+void cblas_dsyr(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, double alpha, const double *x, int incx, double *a, int lda);
+void cblas_cher(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, float alpha, const void *x, int incx, void *a, int lda);
+void cblas_zher(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, double alpha, const void *x, int incx, void *a, int lda);
+void ssyr_(const char *uplo, const int *n, const float *alpha, const float *x, const int *incx, float *a, const int *lda);
+void dsyr_(const char *uplo, const int *n, const double *alpha, const double *x, const int *incx, double *a, const int *lda);
+void cher_(const char *uplo, const int *n, const float *alpha, const void *x, const int *incx, void *a, const int *lda);
+void zher_(const char *uplo, const int *n, const double *alpha, const void *x, const int *incx, void *a, const int *lda);
+
+/* The same for a packed triangle. */
+void cblas_sspr(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, float alpha, const float *x, int incx, float *ap);
+void cblas_dspr(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, double alpha, const double *x, int incx, double *ap);
+void cblas_chpr(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, float alpha, const void *x, int incx, void *ap);
+void cblas_zhpr(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, double alpha, const void *x, int incx, void *ap);
+void sspr_(const char *uplo, const int *n, const float *alpha, const float *x, const int *incx, float *ap);
+void dspr_(const char *uplo, const int *n, const double *alpha, const double *x, const int *incx, double *ap);
+void chpr_(const char *uplo, const int *n, const float *alpha, const void *x, const int *incx, void *ap);
+void zhpr_(const char *uplo, const int *n, const double *alpha, const void *x, const int *incx, void *ap);
+
+/* A += alpha x y^T + alpha y x^T or alpha x y^H + conj(alpha) y x^H, in one triangle. */
+void cblas_ssyr2(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, float alpha, const float *x, int incx, const float *y, int incy, float *a,
+    int lda);
+void cblas_dsyr2(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, double alpha, const double *x, int incx, const double *y, int incy,
+    double *a, int lda);
+void cblas_cher2(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, const void *alpha, const void *x, int incx, const void *y, int incy, void *a,
+    int lda);
+void cblas_zher2(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, const void *alpha, const void *x, int incx, const void *y, int incy, void *a,
+    int lda);
+void ssyr2_(const char *uplo, const int *n, const float *alpha, const float *x, const int *incx, const float *y, const int *incy, float *a,
+    const int *lda);
+void dsyr2_(const char *uplo, const int *n, const double *alpha, const double *x, const int *incx, const double *y, const int *incy,
+    double *a, const int *lda);
+void cher2_(const char *uplo, const int *n, const void *alpha, const void *x, const int *incx, const void *y, const int *incy, void *a,
+    const int *lda);
+void zher2_(const char *uplo, const int *n, const void *alpha, const void *x, const int *incx, const void *y, const int *incy, void *a,
+    const int *lda);
+
+/* The same for a packed triangle. */
+void cblas_sspr2(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, float alpha, const float *x, int incx, const float *y, int incy, float *ap);
+void cblas_dspr2(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, double alpha, const double *x, int incx, const double *y, int incy,
+    double *ap);
+void cblas_chpr2(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, const void *alpha, const void *x, int incx, const void *y, int incy,
+    void *ap);
+void cblas_zhpr2(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, const void *alpha, const void *x, int incx, const void *y, int incy,
+    void *ap);
+void sspr2_(const char *uplo, const int *n, const float *alpha, const float *x, const int *incx, const float *y, const int *incy,
+    float *ap);
+void dspr2_(const char *uplo, const int *n, const double *alpha, const double *x, const int *incx, const double *y, const int *incy,
+    double *ap);
+void chpr2_(const char *uplo, const int *n, const void *alpha, const void *x, const int *incx, const void *y, const int *incy, void *ap);
+void zhpr2_(const char *uplo, const int *n, const void *alpha, const void *x, const int *incx, const void *y, const int *incy, void *ap);
+
+/* x = op(A) x for a triangular matrix, in full, band (k diagonals beside the main one) and packed storage. */
+void cblas_strmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const float *a, int lda, float *x,
+    int incx);
+void cblas_dtrmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const double *a, int lda, double *x,
+    int incx);
+void cblas_ctrmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const void *a, int lda, void *x,
+    int incx);
+void cblas_ztrmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const void *a, int lda, void *x,
+    int incx);
+void strmv_(const char *uplo, const char *trans, const char *diag, const int *n, const float *a, const int *lda, float *x, const int *incx);
+void dtrmv_(const char *uplo, const char *trans, const char *diag, const int *n, const double *a, const int *lda, double *x,
+    const int *incx);
+void ctrmv_(const char *uplo, const char *trans, const char *diag, const int *n, const void *a, const int *lda, void *x, const int *incx);
+void ztrmv_(const char *uplo, const char *trans, const char *diag, const int *n, const void *a, const int *lda, void *x, const int *incx);
+void cblas_stbmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, int k, const float *a, int lda,
+    float *x, int incx);
+void cblas_dtbmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, int k, const double *a, int lda,
+    double *x, int incx);
+void cblas_ctbmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, int k, const void *a, int lda,
+    void *x, int incx);
+void cblas_ztbmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, int k, const void *a, int lda,
+    void *x, int incx);
+void stbmv_(const char *uplo, const char *trans, const char *diag, const int *n, const int *k, const float *a, const int *lda, float *x,
+    const int *incx);
+void dtbmv_(const char *uplo, const char *trans, const char *diag, const int *n, const int *k, const double *a, const int *lda, double *x,
+    const int *incx);
+void ctbmv_(const char *uplo, const char *trans, const char *diag, const int *n, const int *k, const void *a, const int *lda, void *x,
+    const int *incx);
+void ztbmv_(const char *uplo, const char *trans, const char *diag, const int *n, const int *k, const void *a, const int *lda, void *x,
+    const int *incx);
+void cblas_stpmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const float *ap, float *x, int incx);
+void cblas_dtpmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const double *ap, double *x,
+    int incx);
+void cblas_ctpmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const void *ap, void *x, int incx);
+void cblas_ztpmv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const void *ap, void *x, int incx);
+void stpmv_(const char *uplo, const char *trans, const char *diag, const int *n, const float *ap, float *x, const int *incx);
+void dtpmv_(const char *uplo, const char *trans, const char *diag, const int *n, const double *ap, double *x, const int *incx);
+void ctpmv_(const char *uplo, const char *trans, const char *diag, const int *n, const void *ap, void *x, const int *incx);
+void ztpmv_(const char *uplo, const char *trans, const char *diag, const int *n, const void *ap, void *x, const int *incx);
+
+/* x = op(A)^-1 x. Nothing tests whether A is singular. */
+void cblas_strsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const float *a, int lda, float *x,
+    int incx);
+void cblas_dtrsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const double *a, int lda, double *x,
+    int incx);
+void cblas_ctrsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const void *a, int lda, void *x,
+    int incx);
+void cblas_ztrsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const void *a, int lda, void *x,
+    int incx);
+void strsv_(const char *uplo, const char *trans, const char *diag, const int *n, const float *a, const int *lda, float *x, const int *incx);
+void dtrsv_(const char *uplo, const char *trans, const char *diag, const int *n, const double *a, const int *lda, double *x,
+    const int *incx);
+void ctrsv_(const char *uplo, const char *trans, const char *diag, const int *n, const void *a, const int *lda, void *x, const int *incx);
+void ztrsv_(const char *uplo, const char *trans, const char *diag, const int *n, const void *a, const int *lda, void *x, const int *incx);
+void cblas_stbsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, int k, const float *a, int lda,
+    float *x, int incx);
+void cblas_dtbsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, int k, const double *a, int lda,
+    double *x, int incx);
+void cblas_ctbsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, int k, const void *a, int lda,
+    void *x, int incx);
+void cblas_ztbsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, int k, const void *a, int lda,
+    void *x, int incx);
+void stbsv_(const char *uplo, const char *trans, const char *diag, const int *n, const int *k, const float *a, const int *lda, float *x,
+    const int *incx);
+void dtbsv_(const char *uplo, const char *trans, const char *diag, const int *n, const int *k, const double *a, const int *lda, double *x,
+    const int *incx);
+void ctbsv_(const char *uplo, const char *trans, const char *diag, const int *n, const int *k, const void *a, const int *lda, void *x,
+    const int *incx);
+void ztbsv_(const char *uplo, const char *trans, const char *diag, const int *n, const int *k, const void *a, const int *lda, void *x,
+    const int *incx);
+void cblas_stpsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const float *ap, float *x, int incx);
+void cblas_dtpsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const double *ap, double *x,
+    int incx);
+void cblas_ctpsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const void *ap, void *x, int incx);
+void cblas_ztpsv(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const void *ap, void *x, int incx);
+void stpsv_(const char *uplo, const char *trans, const char *diag, const int *n, const float *ap, float *x, const int *incx);
+void dtpsv_(const char *uplo, const char *trans, const char *diag, const int *n, const double *ap, double *x, const int *incx);
+void ctpsv_(const char *uplo, const char *trans, const char *diag, const int *n, const void *ap, void *x, const int *incx);
+void ztpsv_(const char *uplo, const char *trans, const char *diag, const int *n, const void *ap, void *x, const int *incx);
 
 /* ---- Level 3: matrices ---- */
 

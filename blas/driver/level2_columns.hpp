@@ -47,18 +47,13 @@ template <class T> struct Columns {
     int64_t lda() const { return step - 1; }
 };
 
-template <class T> Columns<T> full(Triangle triangle, int64_t n, T* a, int64_t lda)
+// k counts the diagonals of a band beside the main one; lda isn't used for packed storage.
+template <class T> Columns<T> columns(Storage storage, Triangle triangle, int64_t n, int64_t k, T* a, int64_t lda)
 {
-    return {Storage::full, triangle, n, n, a, lda + 1, 0};
-}
-template <class T> Columns<T> band(Triangle triangle, int64_t n, int64_t k, T* a, int64_t lda)
-{
-    return {Storage::band, triangle, n, k, triangle == Triangle::upper ? a + k : a, lda, 0};
-}
-template <class T> Columns<T> packed(Triangle triangle, int64_t n, T* a)
-{
-    if (triangle == Triangle::upper) return {Storage::packed, triangle, n, n, a, 2, 1};
-    return {Storage::packed, triangle, n, n, a, n, -1};
+    const bool upper = triangle == Triangle::upper;
+    if (storage == Storage::full) return {storage, triangle, n, n, a, lda + 1, 0};
+    if (storage == Storage::band) return {storage, triangle, n, k, upper ? a + k : a, lda, 0};
+    return {storage, triangle, n, n, a, upper ? 2 : n, upper ? 1 : -1};
 }
 
 }  // namespace blas::driver

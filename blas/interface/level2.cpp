@@ -1,0 +1,13 @@
+#include "blas/interface/level2.hpp"
+
+#include <cstring>
+
+#include "blas/runtime/report.hpp"
+
+void blas::report(const char* entry, int parameter)
+{
+    char name[] = "      ";
+    if (!std::strncmp(entry, "cblas_", 6)) entry += 6;
+    for (int i = 0; i < 6 && entry[i] && entry[i] != '_'; ++i) name[i] = entry[i] >= 'a' ? entry[i] - 0x20 : entry[i];
+    report(name, parameter);
+}

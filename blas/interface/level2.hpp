@@ -1,0 +1,146 @@
+// The frame of a level-2 call: its report, its line in the log, and vectors of unit stride for the code that computes.
+#pragma once
+#include <cstdlib>
+#include <optional>
+
+#include "blas/driver/level2_columns.hpp"
+#include "blas/interface/entry.hpp"
+#include "blas/interface/options.hpp"
+#include "blas/kernel/vector.hpp"
+#include "blas/runtime/log.hpp"
+#include "blas/runtime/memory.hpp"
+
+namespace blas {
+
+// The log's number of an Op: there C comes before R.
+constexpr int logged(int operation) { return operation == 2 || operation == 3 ? 5 - operation : operation; }
+
+// What the log calls the four ways in which a call ends; null: nothing is written.
+struct Endings {
+    const char *refused, *idle, *no_memory, *done;
+    bool line_before_report = false;
+};
+
+// Reports an illegal argument, or 19 for missing memory, under the routine's name: that of the entry in six capitals.
+void report(const char* entry, int parameter);
+
+// One call. write_line(log, algorithm) writes the line of the routine.
+template <class WriteLine> class Call
+{
+public:
+    Call(const char* entry, const Endings& endings, WriteLine write_line)
+        : entry(entry), endings(endings), write_line(write_line), log(entry)
+    {
+    }
+    // True, after the report, if one of the checks failed.
+    bool refused(std::initializer_list<Check> checks) const
+    {
+        const int parameter = first_failure(checks);
+        if (parameter < 0) return false;
+        if (endings.line_before_report) end(endings.refused);
+        report(entry, parameter);
+        if (!endings.line_before_report) end(endings.refused);
+        return true;
+    }
+    void idle() const { end(endings.idle); }
+    void done(bool had_memory = true) const
+    {
+        if (!had_memory) report(entry, 19);
+        end(had_memory ? endings.done : endings.no_memory);
+    }
+    void end(const char* algorithm) const
+    {
+        if (algorithm) write_line(log, algorithm);
+    }
+
+private:
+    const char* entry;
+    const Endings& endings;
+    const WriteLine write_line;
+    const CallLog log;
+};
+
+// Half of a square matrix as a call describes it. `triangle` is a number of Triangle, 2 more for the conjugate of a Hermitian
+// matrix, or `invalid`. Bands have k, packed matrices no lda: that moves the places of later arguments.
+template <class A> struct Half {
+    driver::Storage storage;
+    CBLAS_LAYOUT layout;
+    int triangle;
+    int64_t n, k;
+    A* a;
+    int64_t lda;
+
+    bool is_band() const { return storage == driver::Storage::band; }
+    bool is_packed() const { return storage == driver::Storage::packed; }
+    bool lda_too_small() const { return !is_packed() && lda < (is_band() ? k + 1 : std::max(n, int64_t(1))); }
+    template <class T> driver::Columns<T> columns() const
+    {
+        return driver::columns(storage, Triangle(triangle % 2), n, k, static_cast<T*>(a), lda);
+    }
+};
+
+// A caller's vector from its element 0 on.
+template <class T> struct Strided {
+    T* first;
+    int64_t n, increment;
+
+    int64_t copied() const { return increment == 1 ? 0 : n; }
+};
+template <class T> Strided<const T> input(const void* x, int64_t n, int64_t increment) { return {first<T>(x, n, increment), n, increment}; }
+template <class T> Strided<T> output(void* x, int64_t n, int64_t increment) { return {first<T>(x, n, increment), n, increment}; }
+
+// Room for `count` elements: small ones on the stack, others from the pool.
+template <class T> class WorkSpace
+{
+public:
+    explicit WorkSpace(int64_t count)
+    {
+        if (count * sizeof(T) > sizeof stack) pool.emplace(count * sizeof(T));
+    }
+    T* begin() { return pool ? pool->template as<T>() : reinterpret_cast<T*>(stack); }  // null without memory
+
+private:
+    alignas(64) char stack[2048];
+    std::optional<WorkBlock> pool;
+};
+
+// work(vectors..., free) on vectors of unit stride: the caller's own, or copies in `free` where theirs is another. Copies of
+// outputs are written back afterwards.
+template <class T, class Work> void work_on_copies(T* free, Work work) { work(free); }
+template <class T, class Work, class X, class... Others>
+void work_on_copies(T* free, Work work, const Strided<X>& x, const Strided<Others>&... others)
+{
+    if (x.increment == 1)
+        return work_on_copies(
+            free, [&](auto*... rest) { work(x.first, rest...); }, others...);
+    kernel::copy<T>(x.n, x.first, x.increment, free, 1);
+    work_on_copies(
+        free + x.n, [&](auto*... rest) { work(static_cast<X*>(free), rest...); }, others...);
+    if constexpr (!std::is_const_v<X>) kernel::copy<T>(x.n, free, 1, x.first, x.increment);
+}
+
+// The same in memory for all copies and `extra` elements more. False without memory: then nothing is done.
+template <class T, class Work, class... X> bool on_unit_strides(int64_t extra, Work work, const Strided<X>&... vectors)
+{
+    WorkSpace<T> space((extra + ... + vectors.copied()));
+    if (!space.begin()) return false;
+    work_on_copies(space.begin(), work, vectors...);
+    return true;
+}
+
+// y = beta y. A beta of 0 clears whatever y holds.
+template <class T> void scale(T beta, const Strided<T>& y)
+{
+    T* const lowest = y.increment < 0 ? y.first + (y.n - 1) * y.increment : y.first;
+    if (equals(beta, Real<T>(1))) return;
+    if (equals(beta, Real<T>(0))) kernel::zero(y.n, lowest, std::abs(y.increment));
+    else kernel::scal(y.n, beta, lowest, std::abs(y.increment));
+}
+
+// Scalars come by address, but for the real ones of C programs.
+template <class T> using Scalar = std::conditional_t<is_complex<T>, const void*, T>;
+template <class R> const void* address(const R& scalar) { return &scalar; }
+inline const void* address(const void* scalar) { return scalar; }
+template <class T> T value(const void* scalar) { return *static_cast<const T*>(scalar); }
+
+}  // namespace blas

@@ -1,0 +1,108 @@
+// Triangular matrices: x = op(A) x and x = op(A)^-1 x.
+#include "blas/driver/level2.hpp"
+#include "blas/interface/level2.hpp"
+
+namespace blas {
+namespace {
+
+using driver::Storage;
+using Matrix = Half<const void>;
+
+// By storage form: products, then solutions.
+constexpr Endings products[] = {
+    {nullptr, general, general, general}, {by_default, by_default, by_default, general, true}, {nullptr, by_default, by_default, general}};
+constexpr Endings solutions[] = {{nullptr, by_default, nullptr, by_default}, {nullptr, by_default, by_default, by_default},
+    {nullptr, by_default, by_default, by_default}};
+
+// No two routines show the same items in the same order, and programs read them.
+void write_line(const CallLog& log, const char* algorithm, bool solves, bool idle, const Matrix& a, int operation, int diagonal)
+{
+    const BlasVerboseEntry n{"N", a.n}, k{"K", a.k}, trans{"TransA", logged(operation)}, diag{"Diag", diagonal}, uplo{"Uplo", a.triangle};
+    if (solves) {
+        if (a.is_band()) log.line({n, k, diag, trans, uplo, {"Algorithm", algorithm}, log.elapsed()});
+        else if (a.is_packed()) log.done(algorithm, {n, trans, diag, uplo});
+        else log.done(algorithm, {n, {"Trans", trans.number}, diag, uplo});
+    } else {
+        if (a.is_band()) log.done(algorithm, {n, k, diag, trans, uplo});
+        else if (a.is_packed()) log.done(algorithm, {n, diag, trans, uplo});
+        else if (idle) log.done(algorithm, {n, trans, diag, uplo});
+        else log.done(algorithm, {n, diag, uplo});
+    }
+}
+
+template <class T, bool solves> void triangular(const char* entry, Matrix a, int operation, int diagonal, void* x, int incx)
+{
+    a.triangle = by_columns(a.layout, a.triangle);
+    operation = by_columns(a.layout, operation);
+    const bool idle = !a.a || !x || a.n == 0;
+    const Call call(entry, (solves ? solutions : products)[int(a.storage)],
+        [&](const CallLog& log, const char* algorithm) { write_line(log, algorithm, solves, idle, a, operation, diagonal); });
+    const int after_k = a.is_band() ? 1 : 0, after_lda = a.is_packed() ? after_k : after_k + 1;
+    if (call.refused({{0, !known(a.layout)}, {1, a.triangle == invalid}, {2, operation == invalid}, {3, diagonal == invalid}, {4, a.n < 0},
+            {5, a.is_band() && a.k < 0}, {6 + after_k, a.lda_too_small()}, {7 + after_lda, incx == 0}}))
+        return;
+    if (idle) return call.idle();
+
+    const Op op = Op(operation);
+    const auto columns = a.columns<const T>();
+    if constexpr (solves && std::is_same_v<T, double>)
+        if (a.storage == Storage::full && a.n <= 89) {
+            driver::solve_small(op, Diagonal(diagonal), columns, first<T>(x, a.n, incx), incx);
+            return call.end("SMALL");
+        }
+    const int64_t apart = !solves && driver::multiplies_apart(op, columns) ? a.n : 0;
+    const auto work = [&](T* x, T* free) {
+        if constexpr (solves) driver::solve(op, Diagonal(diagonal), columns, x);
+        else driver::multiply(op, Diagonal(diagonal), columns, x, free);
+    };
+    call.done(on_unit_strides<T>(apart, work, output<T>(x, a.n, incx)));
+}
+
+}  // namespace
+}  // namespace blas
+
+using namespace blas;
+
+#define FULL(name, T, V, solves)                                                                                                          \
+    void cblas_##name(                                                                                                                    \
+        CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const V* a, int lda, V* x, int incx)         \
+    {                                                                                                                                     \
+        triangular<T, solves>(                                                                                                            \
+            __func__, {Storage::full, layout, triangle(uplo), n, 0, a, lda}, operation<T>(trans), diagonal(diag), x, incx);               \
+    }                                                                                                                                     \
+    void name##_(const char* uplo, const char* trans, const char* diag, const int* n, const V* a, const int* lda, V* x, const int* incx)  \
+    {                                                                                                                                     \
+        if (given(uplo, trans, diag, n, lda, incx))                                                                                       \
+            triangular<T, solves>(                                                                                                        \
+                __func__, {Storage::full, CblasColMajor, triangle(uplo), *n, 0, a, *lda}, operation<T>(trans), diagonal(diag), x, *incx); \
+    }
+#define BAND(name, T, V, solves)                                                                                                           \
+    void cblas_##name(                                                                                                                     \
+        CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, int k, const V* a, int lda, V* x, int incx)   \
+    {                                                                                                                                      \
+        triangular<T, solves>(                                                                                                             \
+            __func__, {Storage::band, layout, triangle(uplo), n, k, a, lda}, operation<T>(trans), diagonal(diag), x, incx);                \
+    }                                                                                                                                      \
+    void name##_(const char* uplo, const char* trans, const char* diag, const int* n, const int* k, const V* a, const int* lda, V* x,      \
+        const int* incx)                                                                                                                   \
+    {                                                                                                                                      \
+        if (given(uplo, trans, diag, n, k, lda, incx))                                                                                     \
+            triangular<T, solves>(                                                                                                         \
+                __func__, {Storage::band, CblasColMajor, triangle(uplo), *n, *k, a, *lda}, operation<T>(trans), diagonal(diag), x, *incx); \
+    }
+#define PACKED(name, T, V, solves)                                                                                                        \
+    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const V* ap, V* x, int incx)   \
+    {                                                                                                                                     \
+        triangular<T, solves>(                                                                                                            \
+            __func__, {Storage::packed, layout, triangle(uplo), n, 0, ap, 0}, operation<T>(trans), diagonal(diag), x, incx);              \
+    }                                                                                                                                     \
+    void name##_(const char* uplo, const char* trans, const char* diag, const int* n, const V* ap, V* x, const int* incx)                 \
+    {                                                                                                                                     \
+        if (given(uplo, trans, diag, n, incx))                                                                                            \
+            triangular<T, solves>(                                                                                                        \
+                __func__, {Storage::packed, CblasColMajor, triangle(uplo), *n, 0, ap, 0}, operation<T>(trans), diagonal(diag), x, *incx); \
+    }
+#define ALL_FORMS(t, T, V)     \
+    FULL(t##trmv, T, V, false) \
+    BAND(t##tbmv, T, V, false) PACKED(t##tpmv, T, V, false) FULL(t##trsv, T, V, true) BAND(t##tbsv, T, V, true) PACKED(t##tpsv, T, V, true)
+ALL_TYPES(ALL_FORMS)
