@@ -1,40 +1,14 @@
 // Every vector routine, in both forms, against a loop over its elements. The data are whole numbers, so all sums are exact.
-#include <dlfcn.h>
-
 #include <climits>
 #include <cmath>
 #include <limits>
-#include <type_traits>
 
 #include "include/vblas.h"
-#include "tests/kit/kit.hpp"
+#include "tests/blas/calls.hpp"
+
+using namespace calls;
 
 namespace {
-
-// ---- Calls by name, as a C program and as a Fortran program makes them ----
-
-enum Form { c, fortran };
-
-template <class T> constexpr bool is_complex = false;
-template <class R> constexpr bool is_complex<std::complex<R>> = true;
-
-// C programs pass complex numbers by address, Fortran programs everything.
-template <Form form, class T> auto passed(T& argument)
-{
-    if constexpr (std::is_pointer_v<T> || (form == c && !is_complex<T>)) return argument;
-    else return &argument;
-}
-template <Form form, class Result, class... T> Result call_as(const std::string& name, T... arguments)
-{
-    const std::string symbol = form == c ? "cblas_" + name : name + "_";
-    const auto entry = reinterpret_cast<Result (*)(decltype(passed<form>(arguments))...)>(dlsym(RTLD_DEFAULT, symbol.c_str()));
-    if (!entry) throw std::runtime_error("no " + symbol);
-    return entry(passed<form>(arguments)...);
-}
-template <class Result = void, class... T> Result call(Form form, const std::string& name, T... arguments)
-{
-    return form == c ? call_as<c, Result>(name, arguments...) : call_as<fortran, Result>(name, arguments...);
-}
 
 // ---- One type, length and pair of increments ----
 
@@ -52,23 +26,11 @@ template <> struct Names<std::complex<double>> {
     static constexpr auto vector = "z", result = "dz", factor = "zd";
 };
 
-template <class T> using Real = decltype(std::abs(T()));
-template <class T> T conj(T a)
-{
-    if constexpr (is_complex<T>) return std::conj(a);
-    else return a;
-}
 template <class T> Real<T> size(T a)
 {
     if constexpr (is_complex<T>) return std::abs(a.real()) + std::abs(a.imag());
     else return std::abs(a);
 }
-template <class T> T scalar(int re, int im)
-{
-    if constexpr (is_complex<T>) return T(re, im);
-    else return re;
-}
-
 template <class T> struct Problem {
     using R = Real<T>;
     Form form;

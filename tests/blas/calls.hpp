@@ -1,0 +1,77 @@
+// Calls of the library's routines by name, as C programs and as Fortran programs make them.
+#pragma once
+#include <dlfcn.h>
+
+#include <stdexcept>
+#include <tuple>
+#include <type_traits>
+
+#include "tests/kit/kit.hpp"
+
+namespace calls {
+
+enum Form { c, fortran };
+
+template <class T> constexpr bool is_complex = false;
+template <class R> constexpr bool is_complex<std::complex<R>> = true;
+
+// An option of a matrix: a code in C programs, a letter in Fortran programs.
+struct Option {
+    char letter;
+    int code;
+};
+inline Option transposition(char letter) { return {letter, letter == 'N' ? 111 : letter == 'T' ? 112 : letter == 'C' ? 113 : 114}; }
+inline Option triangle(char letter) { return {letter, letter == 'U' ? 121 : 122}; }
+inline Option diagonal(char letter) { return {letter, letter == 'N' ? 131 : 132}; }
+inline Option side(char letter) { return {letter, letter == 'L' ? 141 : 142}; }
+
+// C programs pass complex numbers by address, Fortran programs everything.
+template <Form form> auto passed(Option& option)
+{
+    if constexpr (form == c) return option.code;
+    else return static_cast<const char*>(&option.letter);
+}
+template <Form form, class T> auto passed(T& argument)
+{
+    if constexpr (std::is_pointer_v<T> || (form == c && !is_complex<T>)) return argument;
+    else return &argument;
+}
+template <Form form, class Result, class... T> Result call_as(const std::string& name, T... arguments)
+{
+    const std::string symbol = form == c ? "cblas_" + name : name + "_";
+    const auto entry = reinterpret_cast<Result (*)(decltype(passed<form>(arguments))...)>(dlsym(RTLD_DEFAULT, symbol.c_str()));
+    if (!entry) throw std::runtime_error("no " + symbol);
+    return entry(passed<form>(arguments)...);
+}
+template <class Result = void, class... T> Result call(Form form, const std::string& name, T... arguments)
+{
+    return form == c ? call_as<c, Result>(name, arguments...) : call_as<fortran, Result>(name, arguments...);
+}
+
+// Level 2 and 3: C programs also say how matrices are stored. Arguments that only some forms of a routine have come in tuples.
+template <class... T> void call(Form form, bool by_rows, const std::string& name, T... arguments)
+{
+    const auto flat = []<class A>(A argument) {
+        if constexpr (requires { std::tuple_size<A>::value; }) return argument;
+        else return std::tuple<A>(argument);
+    };
+    const auto go = [&](auto... arguments) {
+        if (form == c) call_as<c, void>(name, by_rows ? 101 : 102, arguments...);
+        else call_as<fortran, void>(name, arguments...);
+    };
+    std::apply(go, std::tuple_cat(flat(arguments)...));
+}
+
+template <class T> using Real = decltype(std::abs(T()));
+template <class T> T conj(T a)
+{
+    if constexpr (is_complex<T>) return std::conj(a);
+    else return a;
+}
+template <class T> T scalar(int re, int im)
+{
+    if constexpr (is_complex<T>) return T(re, im);
+    else return re;
+}
+
+}  // namespace calls

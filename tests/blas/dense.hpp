@@ -1,0 +1,111 @@
+// What matrix routines are tested against: every storage form spread out into a plain matrix, and plain loops over that.
+#pragma once
+#include <limits>
+#include <vector>
+
+#include "tests/blas/calls.hpp"
+
+namespace dense {
+
+template <class T> struct Matrix {
+    int m, n;
+    std::vector<T> elements = std::vector<T>(std::size_t(m) * n);
+
+    T& operator()(int i, int j) { return elements[i + std::size_t(j) * m]; }
+    const T& operator()(int i, int j) const { return elements[i + std::size_t(j) * m]; }
+};
+
+// op: N, T, C (conjugate transpose) or R (conjugate)
+template <class T> Matrix<T> transformed(char op, const Matrix<T>& a)
+{
+    const bool transposed = op == 'T' || op == 'C', conjugated = op == 'C' || op == 'R';
+    Matrix<T> b{transposed ? a.n : a.m, transposed ? a.m : a.n};
+    for (int j = 0; j < b.n; ++j)
+        for (int i = 0; i < b.m; ++i) {
+            const T element = transposed ? a(j, i) : a(i, j);
+            b(i, j) = conjugated ? calls::conj(element) : element;
+        }
+    return b;
+}
+
+template <class T> Matrix<T> operator*(const Matrix<T>& a, const Matrix<T>& b)
+{
+    Matrix<T> c{a.m, b.n};
+    for (int j = 0; j < b.n; ++j)
+        for (int k = 0; k < a.n; ++k)
+            if (b(k, j) != T())
+                for (int i = 0; i < a.m; ++i) c(i, j) += a(i, k) * b(k, j);
+    return c;
+}
+
+// Where the elements of an m x n matrix lie in memory, `below` and `above` counting the diagonals that are stored beside the main one.
+struct Storage {
+    enum Form { full, band, packed } form;
+    int m, n, below, above, ld;
+    bool by_rows = false;
+
+    // The place of an element, -1 if it isn't stored.
+    long at(int i, int j) const
+    {
+        if (by_rows) return Storage{form, n, m, above, below, ld}.at(j, i);
+        if (i - j > below || j - i > above) return -1;
+        if (form == full) return i + long(j) * ld;
+        if (form == band) return above + i - j + long(j) * ld;
+        return below == 0 ? j * (j + 1L) / 2 + i : long(j) * n - j * (j - 1L) / 2 + i - j;
+    }
+    long size() const
+    {
+        if (form == packed) return n * (n + 1L) / 2;
+        const long columns = by_rows ? m : n, rows = by_rows ? n : m;
+        return columns == 0 ? 0 : (columns - 1) * ld + (form == band ? below + above + 1 : rows);
+    }
+};
+// The storage of one triangle of an n x n matrix. k: diagonals of a band beside the main one.
+inline Storage half(Storage::Form form, char uplo, int n, int k, int padding, bool by_rows)
+{
+    const int reach = form == Storage::band ? k : n;
+    return {
+        form, n, n, uplo == 'L' ? reach : 0, uplo == 'U' ? reach : 0, (form == Storage::band ? k + 1 : std::max(n, 1)) + padding, by_rows};
+}
+
+// What stands where nothing may be read.
+template <class T> T unread() { return std::numeric_limits<calls::Real<T>>::quiet_NaN(); }
+template <class T> Matrix<T> unread_vector(int n) { return {n, 1, std::vector<T>(n, unread<T>())}; }
+
+// The matrix in memory, and nothing to be read beside its elements.
+template <class T> kit::Guarded<T> store(const Storage& storage, const Matrix<T>& a)
+{
+    kit::Guarded<T> memory(storage.size(), unread<T>());
+    for (int j = 0; j < a.n; ++j)
+        for (int i = 0; i < a.m; ++i)
+            if (const long at = storage.at(i, j); at >= 0) memory[at] = a(i, j);
+    return memory;
+}
+
+// Random whole numbers inside the stored diagonals, zero outside.
+template <class T> Matrix<T> random(const Storage& storage, kit::Integers& numbers)
+{
+    Matrix<T> a{storage.m, storage.n};
+    for (int j = 0; j < a.n; ++j)
+        for (int i = 0; i < a.m; ++i)
+            if (storage.at(i, j) >= 0) numbers.draw(a(i, j));
+    return a;
+}
+
+// A vector in memory, element 0 last for a negative increment, nothing to be read between them.
+template <class T> kit::Guarded<T> store(const Matrix<T>& x, int increment)
+{
+    const int n = x.m, step = std::abs(increment);
+    kit::Guarded<T> memory(n ? std::size_t(n - 1) * step + 1 : 0, unread<T>());
+    for (int i = 0; i < n; ++i) memory[std::size_t(increment < 0 ? n - 1 - i : i) * step] = x(i, 0);
+    return memory;
+}
+
+// NaN equals NaN: it marks what must not be touched.
+template <class T> bool same(const kit::Guarded<T>& a, const kit::Guarded<T>& b)
+{
+    const auto equal = [](T x, T y) { return x == y || (x != x && y != y); };
+    return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), equal) && a.intact();
+}
+
+}  // namespace dense
