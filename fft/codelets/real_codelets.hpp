@@ -21,4 +21,7 @@ using RealCodelet = void (*)(const Real* in, Real* out, const RealLayout& layout
 // The codelet of a length, or null. A sign of -1 is forward, from samples to spectrum.
 RealCodelet find_real_codelet(i64 n, i64 sign, const RealLayout& layout);
 
+// The same for cosine transforms of type I. Result k lies where Re X[k] does.
+RealCodelet find_redft00_codelet(i64 n);
+
 }  // namespace VFFT

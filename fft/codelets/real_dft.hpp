@@ -218,6 +218,20 @@ template <class P, class V, class X, class Out> INLINE void join_bins(X x, Out o
     }
 }
 
+template <class P, class V, class X, class Out> INLINE void join_halves(X x, Out out)
+{
+    constexpr int n = P::n;
+    const V first = x[P::re(0)], second = x[P::re(n / 2)];
+    out[P::re(0)] = first + second, out[P::re(n / 2)] = first - second;
+    unroll<(n / 2 - 1) / 2>([&](auto i) INLINED {
+        constexpr int a = i + 1, b = n / 2 - a;
+        constexpr double s = a % 2 ? -1 : 1;
+        const V ar = x[P::re(a)], ai = x[P::im(a)], br = x[P::re(b)], bi = x[P::im(b)];
+        out[P::re(a)] = plus<s>(ar, br), out[P::im(a)] = plus<s>(ai, bi);
+        out[P::re(b)] = plus<-s>(ar, br), out[P::im(b)] = plus<s>(-ai, bi);
+    });
+}
+
 template <class P, class V, class X, class Get, class Out> INLINE void odd_forward(Get get, X x, Out out)
 {
     constexpr int n = P::n, h = n / 2;
@@ -247,12 +261,12 @@ template <class P, class V, class X, class Get, class Out> INLINE void odd_forwa
 template <class P, class V, class X, class Get, class Out> INLINE void forward(Get get, X x, Out out)
 {
     if constexpr (P::n == 1) out[P::re(0)] = get(Constant<P::sample(0)>());
-    else if constexpr (P::n == 2) {
-        const V a = get(Constant<P::sample(0)>()), b = get(Constant<P::sample(1)>());
-        out[P::re(0)] = a + b, out[P::re(1)] = a - b;
-    } else if constexpr (P::n % 2) odd_forward<P, V>(get, x, out);
-    else {
-        static_assert(P::n % 4 == 0);
+    else if constexpr (P::n % 2) odd_forward<P, V>(get, x, out);
+    else if constexpr (P::n % 4) {
+        forward<Half<P, 0>, V>(get, x, x);
+        forward<Half<P, 1>, V>(get, x, x);
+        join_halves<P, V>(x, out);
+    } else {
         forward<Evens<P>, V>(get, x, x);
         forward<Quarter<P, 1>, V>(get, x, x);
         forward<Quarter<P, -1>, V>(get, x, x);

@@ -55,51 +55,68 @@ template <class V, int N, class Layout> struct Spectrum {
     }
 };
 
-template <int N, class V, class Layout>
-INLINE void transform_forward(const Real* in, Real* out, const RealLayout& where, i64 in_distance, i64 out_distance)
-{
-    const Layout layout(where);
-    V x[N];
-    const auto sample = [&](i64 j) INLINED { return Element<V>{const_cast<Real*>(in) + j * layout.sample, in_distance}; };
-    forward<Whole<N>, V>(sample, x, Spectrum<V, N, Layout>{out, layout, out_distance});
-}
+// What a codelet does with the transforms in the lanes of V.
+struct Forward {
+    template <int N, class V, class Layout>
+    static INLINE void run(const Real* in, Real* out, Layout layout, i64 in_distance, i64 out_distance)
+    {
+        V x[N];
+        const auto sample = [&](i64 j) INLINED { return Element<V>{const_cast<Real*>(in) + j * layout.sample, in_distance}; };
+        forward<Whole<N>, V>(sample, x, Spectrum<V, N, Layout>{out, layout, out_distance});
+    }
+};
 
-template <int N, class V, class Layout>
-INLINE void transform_backward(const Real* in, Real* out, const RealLayout& where, i64 in_distance, i64 out_distance)
-{
-    const Layout layout(where);
-    V x[N];
-    const Spectrum<V, N, Layout> spectrum{const_cast<Real*>(in), layout, in_distance};
-    backward<Whole<N>, V>(spectrum, x, [&](i64 j, V y) INLINED { Element<V>{out + j * layout.sample, out_distance} = y; });
-}
+struct Backward {
+    template <int N, class V, class Layout>
+    static INLINE void run(const Real* in, Real* out, Layout layout, i64 in_distance, i64 out_distance)
+    {
+        V x[N];
+        const Spectrum<V, N, Layout> spectrum{const_cast<Real*>(in), layout, in_distance};
+        backward<Whole<N>, V>(spectrum, x, [&](i64 j, V y) INLINED { Element<V>{out + j * layout.sample, out_distance} = y; });
+    }
+};
 
-template <int N, int Sign, class Layout>
-void codelet(const Real* in, Real* out, const RealLayout& where, i64 count, i64 in_distance, i64 out_distance)
+// The cosine transform of type I is the real part of the transform of the samples with their mirror image. What belongs to the
+// imaginary part the compiler leaves out.
+struct Cosine {
+    template <int N, class V, class Layout>
+    static INLINE void run(const Real* in, Real* out, Layout layout, i64 in_distance, i64 out_distance)
+    {
+        constexpr int n = 2 * (N - 1);
+        V x[n], spectrum[n];
+        const auto sample = [&](i64 j) INLINED {
+            return Element<V>{const_cast<Real*>(in) + (j < N ? j : n - j) * layout.sample, in_distance};
+        };
+        forward<Whole<n>, V>(sample, x, spectrum);
+        unroll<N>([&](auto k) INLINED { Element<V>{out + k * layout.re, out_distance} = spectrum[k]; });
+    }
+};
+
+template <class Transform, int N, class Layout>
+void codelet(const Real* in, Real* out, const RealLayout& layout, i64 count, i64 in_distance, i64 out_distance)
 {
-    const auto transform = [&](auto v, i64 t) INLINED {
-        if constexpr (Sign < 0)
-            transform_forward<N, decltype(v), Layout>(in + t * in_distance, out + t * out_distance, where, in_distance, out_distance);
-        else transform_backward<N, decltype(v), Layout>(in + t * in_distance, out + t * out_distance, where, in_distance, out_distance);
-    };
     constexpr int together = N <= 32 ? lanes<Lanes> : 1;  // longer ones don't fit the registers
     i64 t = 0;
     if constexpr (together > 1)
-        for (; t + together <= count; t += together) transform(Lanes(), t);
-    for (; t < count; ++t) transform(Lane(), t);
+        for (; t + together <= count; t += together)
+            Transform::template run<N, Lanes>(in + t * in_distance, out + t * out_distance, Layout(layout), in_distance, out_distance);
+    for (; t < count; ++t)
+        Transform::template run<N, Lane>(in + t * in_distance, out + t * out_distance, Layout(layout), in_distance, out_distance);
 }
 
 struct Codelets128 {
     RealCodelet by_length[129] = {};
 };
-template <int Sign, class Layout, int... N> constexpr Codelets128 table(std::integer_sequence<int, N...>)
+template <class Transform, class Layout, int... N> constexpr Codelets128 table(std::integer_sequence<int, N...>)
 {
     Codelets128 codelets;
-    ((codelets.by_length[N] = codelet<N, Sign, Layout>), ...);
+    ((codelets.by_length[N] = codelet<Transform, N, Layout>), ...);
     return codelets;
 }
 using Lengths = std::integer_sequence<int, 2, 3, 4, 5, 7, 8, 16, 32, 64, 128>;
-constexpr Codelets128 forward_codelets[] = {table<-1, Strided>(Lengths()), table<-1, Contiguous>(Lengths())};
-constexpr Codelets128 backward_codelets[] = {table<1, Strided>(Lengths()), table<1, Contiguous>(Lengths())};
+constexpr Codelets128 forward_codelets[] = {table<Forward, Strided>(Lengths()), table<Forward, Contiguous>(Lengths())};
+constexpr Codelets128 backward_codelets[] = {table<Backward, Strided>(Lengths()), table<Backward, Contiguous>(Lengths())};
+constexpr Codelets128 cosine_codelets = table<Cosine, Strided>(std::integer_sequence<int, 2, 3, 4, 17>());
 
 }  // namespace
 
@@ -108,5 +125,7 @@ RealCodelet find_real_codelet(i64 n, i64 sign, const RealLayout& layout)
     if (n < 1 || n > 128) return nullptr;
     return (sign == -1 ? forward_codelets : backward_codelets)[layout.is_contiguous()].by_length[n];
 }
+
+RealCodelet find_redft00_codelet(i64 n) { return n < 1 || n > 128 ? nullptr : cosine_codelets.by_length[n]; }
 
 }  // namespace VFFT

@@ -13,11 +13,10 @@ struct RealDirect {
     void run(const Real* in, Real* out) const { codelet(in, out, layout, howmany, in_distance, out_distance); }
 };
 
-// Makes the codelet for a single transform or a batch the plan's data. `in_reals` and `out_reals` are the reals of an element.
-// False: there is no codelet for it.
-inline bool find_real_direct(FftPlan& plan, i64 sign, const RealLayout& layout, i64 in_reals, i64 out_reals)
+// Makes a codelet for a single transform or a batch the plan's data. `in_reals` and `out_reals` are the reals in an element of the
+// arrays. False: there is no codelet, or no memory.
+inline bool use_codelet(FftPlan& plan, RealCodelet codelet, const RealLayout& layout, i64 in_reals, i64 out_reals)
 {
-    const RealCodelet codelet = find_real_codelet(plan.dims[0].n, sign, layout);
     const auto direct = codelet ? plan.create_data<RealDirect>() : nullptr;
     if (!direct) return false;
     *direct = {codelet, layout, 1, 0, 0};

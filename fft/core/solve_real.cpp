@@ -30,12 +30,13 @@ void execute_c2r_direct(const FftPlan& plan, const Cpx* in, Real* out) { plan.ge
 
 bool solve_direct(FftPlan& plan, Kind kind, const char* executor)
 {
-    const auto [n, is, os] = plan.dims[0];
     if (!is_interleaved(plan, kind)) return false;
-    if (kind == Kind::r2c) plan.install<execute_r2c_direct>(executor);
+    const auto [n, is, os] = plan.dims[0];
+    const bool forward = kind == Kind::r2c;
+    const RealLayout layout = forward ? RealLayout::complex(is, os) : RealLayout::complex(os, is);
+    if (forward) plan.install<execute_r2c_direct>(executor);
     else plan.install<execute_c2r_direct>(executor);
-    return kind == Kind::r2c ? find_real_direct(plan, -1, RealLayout::complex(is, os), 1, 2)
-                             : find_real_direct(plan, 1, RealLayout::complex(os, is), 2, 1);
+    return use_codelet(plan, find_real_codelet(n, plan.sign, layout), layout, forward ? 1 : 2, forward ? 2 : 1);
 }
 
 // ---- Even lengths ----

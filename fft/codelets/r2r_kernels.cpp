@@ -1,0 +1,220 @@
+#include "fft/codelets/r2r_kernels.hpp"
+
+#include <utility>
+
+#include "fft/codelets/real_blocks.hpp"
+
+namespace VFFT {
+namespace {
+
+// The half build rounds transforms of types II to IV only when it stores them.
+using Wide = std::conditional_t<sizeof(Real) == 2, float, Real>;
+using B = Blocks<Real>;
+using W = Blocks<Wide>;
+using V = W::V;
+
+// Calls body with the wave as a constant.
+template <class Body> INLINE void choose(Wave wave, Body body)
+{
+    if (wave == Wave::sine) body(std::true_type());
+    else body(std::false_type());
+}
+
+template <bool yes> INLINE V negative_if(V v)
+{
+    if constexpr (yes) return svneg_x(W::all(), v);
+    else return v;
+}
+
+// (re + i im) (c - i s), or the conjugate of that, which is its own inverse.
+template <bool conjugate = true> INLINE void turn(V& re, V& im, V c, V s)
+{
+    const V turned = W::fma(W::mul(re, c), im, s);
+    if constexpr (conjugate) im = W::fms(W::mul(re, s), im, c);
+    else im = W::fms(W::mul(im, c), re, s);
+    re = turned;
+}
+
+void copy_real_bins(const Cpx* spectrum, Real* out, i64 n)
+{
+    out[0] = spectrum[0].re;
+    if (n % 2 == 0) out[n / 2] = spectrum[n / 2].re;
+}
+
+}  // namespace
+
+void spectrum_to_halfcomplex(const Cpx* spectrum, Real* out, i64 n)
+{
+    copy_real_bins(spectrum, out, n);
+    B::each(1, (n - 1) / 2, [&](i64 k, i64 count) INLINED {
+        B::V re, im;
+        B::read(spectrum + k, count, re, im);
+        B::write(out + k, count, re);
+        B::write_back(out + n - k, count, im);
+    });
+}
+
+void spectrum_to_hartley(const Cpx* spectrum, Real* out, i64 n)
+{
+    copy_real_bins(spectrum, out, n);
+    B::each(1, (n - 1) / 2, [&](i64 k, i64 count) INLINED {
+        B::V re, im;
+        B::read(spectrum + k, count, re, im);
+        B::write(out + k, count, B::sub(re, im));
+        B::write_back(out + n - k, count, B::add(re, im));
+    });
+}
+
+void halfcomplex_to_spectrum(const Real* in, Cpx* spectrum, i64 n)
+{
+    spectrum[0] = {in[0], 0};
+    if (n % 2 == 0) spectrum[n / 2] = {in[n / 2], 0};
+    B::each(1, (n - 1) / 2,
+        [&](i64 k, i64 count) INLINED { B::write(spectrum + k, count, B::read(in + k, count), B::read_back(in + n - k, count)); });
+}
+
+void mirror_samples(Wave wave, const Real* in, Real* out, i64 n)
+{
+    choose(wave, [&](auto sine) INLINED {
+        const i64 half = sine ? n + 1 : n - 1;  // of the length with the mirror image
+        if (sine) out[0] = out[half] = 0;
+        else out[0] = in[0], out[half] = in[half];
+        const Real* const inner = sine ? in : in + 1;
+        B::each(1, half - 1, [&](i64 j, i64 count) INLINED {
+            const B::V v = B::read(inner + j - 1, count);
+            B::write(out + j, count, v);
+            B::write_back(out + 2 * half - j, count, sine ? svneg_x(B::all(), v) : v);
+        });
+    });
+}
+
+void take_real_or_imaginary(Wave wave, const Cpx* spectrum, Real* out, i64 n)
+{
+    choose(wave, [&](auto sine) INLINED {
+        B::each(0, n - 1, [&](i64 k, i64 count) INLINED {
+            B::V re, im;
+            B::read(spectrum + k + sine, count, re, im);
+            B::write(out + k, count, sine ? svneg_x(B::all(), im) : re);
+        });
+    });
+}
+
+void sort_samples(Wave wave, const Real* in, Real* out, i64 n)
+{
+    choose(wave, [&](auto sine) INLINED {
+        W::each(0, n / 2 - 1, [&](i64 j, i64 count) INLINED {
+            V even, odd;
+            W::read(reinterpret_cast<const Cpx*>(in) + j, count, even, odd);
+            W::write(out + j, count, even);
+            W::write_back(out + n - 1 - j, count, negative_if<sine>(odd));
+        });
+    });
+    if (n % 2) out[n / 2] = in[n - 1];
+}
+
+void unsort_samples(Wave wave, const Real* in, Real* out, i64 n)
+{
+    choose(wave, [&](auto sine) INLINED {
+        W::each(0, n / 2 - 1, [&](i64 j, i64 count) INLINED {
+            const V even = W::read(in + j, count), odd = W::read_back(in + n - 1 - j, count);
+            W::write(reinterpret_cast<Cpx*>(out) + j, count, even, negative_if<sine>(odd));
+        });
+    });
+    if (n % 2) out[n - 1] = in[n / 2];
+}
+
+// Reversed, a result keeps its pairs k and n-k: they change places and lie one place further down.
+void rotate_out(Wave wave, const Cpx* spectrum, Real* out, const Cpx* doubled_roots, i64 n)
+{
+    choose(wave, [&](auto sine) INLINED {
+        out[sine ? n - 1 : 0] = 2 * spectrum[0].re;
+        if (n % 2 == 0) out[n / 2 - sine] = doubled_roots[n / 2].re * spectrum[n / 2].re;
+        W::each(1, (n - 1) / 2, [&](i64 k, i64 count) INLINED {
+            V re, im, c, s;
+            W::read(spectrum + k, count, re, im);
+            W::read(doubled_roots + k, count, c, s);
+            turn(re, im, c, s);
+            W::write(out + k - sine, count, sine ? im : re);
+            W::write_back(out + n - k - sine, count, sine ? re : im);
+        });
+    });
+}
+
+void rotate_in(Wave wave, const Real* in, Cpx* spectrum, const Cpx* roots, i64 n)
+{
+    choose(wave, [&](auto sine) INLINED {
+        spectrum[0] = {in[sine ? n - 1 : 0], 0};
+        if (n % 2 == 0) spectrum[n / 2] = {Real(2 * roots[n / 2].re * in[n / 2 - sine]), 0};
+        W::each(1, (n - 1) / 2, [&](i64 k, i64 count) INLINED {
+            const V first = W::read(in + k - sine, count), last = W::read_back(in + n - k - sine, count);
+            V re = sine ? last : first, im = sine ? first : last, c, s;
+            W::read(roots + k, count, c, s);
+            turn(re, im, c, s);
+            W::write(spectrum + k, count, re, im);
+        });
+    });
+}
+
+// Type IV of even length: number j lies in the reals 2j and n-1-2j, so numbers j and n/2-1-j fill a pair of neighbours at either
+// end. Backwards, as sine transforms take the samples, real and imaginary parts change places.
+void pair_ends_in(Wave wave, const Real* in, Cpx* z, const Cpx* roots, i64 n)
+{
+    const Cpx* const pairs = reinterpret_cast<const Cpx*>(in);
+    const i64 last = n / 2 - 1;
+    choose(wave, [&](auto sine) INLINED {
+        W::each(0, last / 2, [&](i64 j, i64 count) INLINED {
+            V a_even, a_odd, b_even, b_odd, c, s;
+            W::read(pairs + j, count, a_even, a_odd);
+            W::read_back(pairs + last - j, count, b_even, b_odd);
+            V ar = sine ? b_odd : a_even, ai = sine ? a_even : b_odd, br = sine ? a_odd : b_even, bi = sine ? b_even : a_odd;
+            W::read(roots + j, count, c, s);
+            turn<false>(ar, ai, c, s);
+            W::read_back(roots + last - j, count, c, s);
+            turn<false>(br, bi, c, s);
+            W::write(z + j, count, ar, ai);
+            W::write_back(z + last - j, count, br, bi);
+        });
+    });
+}
+
+void pair_ends_out(Wave wave, const Cpx* z, Real* out, const Cpx* doubled_roots, i64 n)
+{
+    Cpx* const pairs = reinterpret_cast<Cpx*>(out);
+    const i64 last = n / 2 - 1;
+    choose(wave, [&](auto sine) INLINED {
+        W::each(0, last / 2, [&](i64 j, i64 count) INLINED {
+            V ar, ai, br, bi, c, s;
+            W::read(z + j, count, ar, ai);
+            W::read_back(z + last - j, count, br, bi);
+            W::read(doubled_roots + j, count, c, s);
+            turn(ar, ai, c, s);
+            W::read_back(doubled_roots + last - j, count, c, s);
+            turn(br, bi, c, s);
+            W::write(pairs + j, count, ar, negative_if<sine>(bi));
+            W::write_back(pairs + last - j, count, br, negative_if<sine>(ai));
+        });
+    });
+}
+
+// With x continued as the waves are, place j takes sample (n-1)/2 + 4j, and result k comes from bin 2k + 1.
+void permute_samples(Wave wave, const Real* in, Real* out, i64 n)
+{
+    for (i64 j = 0, place = n / 2; j < n; ++j, place = (place + 4) % (4 * n)) {
+        const i64 t = place % (2 * n), sample = t < n ? t : 2 * n - 1 - t;
+        const Real value = in[wave == Wave::sine ? n - 1 - sample : sample];
+        out[j] = place >= n && place < 3 * n ? -value : value;
+    }
+}
+
+void permute_spectrum(Wave wave, const Cpx* spectrum, Real* out, i64 n)
+{
+    const auto sign = [](i64 t) { return t % 4 < 2 ? 1 : -1; };
+    for (i64 k = 0; k < n; ++k) {
+        const i64 bin = (2 * k + 1) % n, stored = bin <= n / 2 ? bin : n - bin;
+        const Wide re = sign(k + 1) * spectrum[stored].re, im = (bin == stored ? 1 : -1) * sign(k) * spectrum[stored].im;
+        const Wide result = Wide(1.4142135623730951) * (re + im);
+        out[k] = wave == Wave::sine && k % 2 ? -result : result;
+    }
+}
+
+}  // namespace VFFT
