@@ -84,6 +84,10 @@ typedef __fp16 arx_ffth_complex[2];
     PREFIX##plan PREFIX##plan_many_r2r(int rank, const int *n, int howmany, REAL *in, const int *inembed, int istride, int idist,     \
         REAL *out, const int *onembed, int ostride, int odist, const unsigned *kinds, unsigned flags);                                \
                                                                                                                                       \
+    /* Enlarges an image of n0 rows of n1 pixels to one of m0 x m1, shifted by fractions of its pixels. */                            \
+    PREFIX##plan PREFIX##plan_upsampling_2d(                                                                                          \
+        int n0, int n1, int m0, int m1, REAL *in, REAL *out, unsigned flags, double shift0, double shift1);                           \
+                                                                                                                                      \
     void PREFIX##execute(const PREFIX##plan plan);                                                                                    \
     void PREFIX##execute_dft(const PREFIX##plan plan, PREFIX##complex *in, PREFIX##complex *out);                                     \
     void PREFIX##execute_dft_r2c(const PREFIX##plan plan, REAL *in, PREFIX##complex *out);                                            \

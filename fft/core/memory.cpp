@@ -1,9 +1,49 @@
 #include "fft/core/memory.hpp"
 
+#include <memkind.h>
+
+#include <cstdio>
 #include <cstdlib>
+#include <cstring>
 
 namespace VFFT {
 namespace {
+
+// The number that a variable of the environment holds; 0 if it isn't there or far too long.
+long setting(const char* name)
+{
+    const char* const value = std::getenv(name);
+    return value && std::strlen(value) < 10 ? std::strtol(value, nullptr, 10) : 0;
+}
+
+// Whether all blocks come from high-bandwidth memory. That is decided once, when the library is loaded, so that a block goes
+// back to where it came from. Without such memory memkind would end the program.
+constexpr bool has_setting = by_precision(false, true, true);
+const bool high_bandwidth = [] {
+    if constexpr (has_setting) {
+        if (setting("ARX_FFT_NOT_USE_HBM") == 1)
+            std::puts("'ARX_FFT_NOT_USE_HBM' has been deprecated, please use 'ARX_FFT_USE_HBM' instead.");
+        return setting("ARX_FFT_USE_HBM") != 0 && memkind_check_available(MEMKIND_HBW_PREFERRED) == 0;
+    }
+    return false;
+}();
+
+void* allocate_cleared(u64 bytes)
+{
+    if constexpr (has_setting)
+        if (high_bandwidth) {
+            void* block;
+            return memkind_posix_memalign(MEMKIND_HBW_PREFERRED, &block, 64, bytes) == 0 ? std::memset(block, 0, bytes) : nullptr;
+        }
+    return std::calloc(bytes, 1);
+}
+
+void release(void* block)
+{
+    if constexpr (has_setting)
+        if (high_bandwidth) return memkind_free(MEMKIND_HBW_PREFERRED, block);
+    std::free(block);
+}
 
 constexpr u64 alignment = 64;
 constexpr u64 overhead = alignment + sizeof(void*);  // room to move the block's start and to note where it was allocated
@@ -13,7 +53,7 @@ constexpr u64 overhead = alignment + sizeof(void*);  // room to move the block's
 void* fft_internal_malloc(u64 bytes)
 {
     if (bytes > SIZE_MAX - overhead) return nullptr;
-    void* const allocated = std::calloc(bytes + overhead, 1);
+    void* const allocated = allocate_cleared(bytes + overhead);
     if (!allocated) return nullptr;
     const auto block = reinterpret_cast<void**>((reinterpret_cast<u64>(allocated) + overhead) & -alignment);
     block[-1] = allocated;
@@ -25,7 +65,7 @@ void fft_internal_free(void* block)
     if (!block) return;
     void* const allocated = static_cast<void**>(block)[-1];
     const u64 distance = reinterpret_cast<u64>(block) - reinterpret_cast<u64>(allocated);
-    if (distance >= sizeof(void*) && distance <= overhead) std::free(allocated);
+    if (distance >= sizeof(void*) && distance <= overhead) release(allocated);
 }
 
 }  // namespace VFFT

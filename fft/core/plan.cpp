@@ -53,6 +53,7 @@ bool fits_memory(const Problem& problem)
         out_span += multiply(d.n, d.os);
     };
     std::for_each_n(problem.dims, problem.rank, add);
+    if (problem.kind == Kind::upsampling_2d) elements = 1;  // what follows isn't a batch but another image
     std::for_each_n(problem.howmany, problem.howmany_rank, add);
     return elements < too_far && in_span < too_far && out_span < too_far;
 }

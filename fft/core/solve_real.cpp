@@ -55,6 +55,12 @@ void execute_c2r(const FftPlan& plan, const Cpx* in, Real* out)
     plan.children[0].run(out, out);
 }
 
+void execute_c2r_lower_half(const FftPlan& plan, const Cpx* in, Real* out)
+{
+    fold_lower_half(in, reinterpret_cast<Cpx*>(out), &plan.get_data<Cpx>(), plan.dims[0].n / 2);
+    plan.children[0].run(out, out);
+}
+
 void execute_r2c_discrete(const FftPlan& plan, const Real* in, Cpx* out)
 {
     const auto [n, is, os] = plan.dims[0];
@@ -90,7 +96,7 @@ bool solve_even(FftPlan& plan)
     if (!fft_plan_create_children(plan, 1)) return false;
     Problem& complex = child(plan, 0).as(Kind::c2c, plan.sign).shape({half, 1, 1});
     if (!is_dense(plan)) complex.on(plan.work, plan.work);
-    else if (plan.kind == Kind::c2r) complex.on(plan.out, plan.out);
+    else if (plan.kind != Kind::r2c) complex.on(plan.out, plan.out);
     return fft_plan_children(plan);
 }
 
@@ -252,6 +258,13 @@ bool solve_problem_c2r_1d(FftPlan& plan)
     else if (is_dense(plan)) plan.install<execute_c2r>("execute_1d_c2r");
     else plan.install<execute_c2r_discrete>("execute_1d_c2r_discrete");
     return odd ? solve_odd(plan) : solve_even(plan);
+}
+
+// A row of an image that becomes twice as wide.
+bool solve_problem_c2r_1d_upsampling(FftPlan& plan)
+{
+    plan.install<execute_c2r_lower_half>("execute_c2r_1d_upsampling");
+    return is_interleaved(plan, Kind::upsampling_row) && plan.howmany_rank == 0 && solve_even(plan);
 }
 
 bool solve_problem_r2c_many(FftPlan& plan)
