@@ -13,16 +13,17 @@ template <class R> R real_part(Complex<R> a) { return a.re; }
 
 constexpr int64_t block = 16;
 
-// The whole square matrix behind a small triangle.
+// The square matrix behind a triangle of up to `block` columns.
 template <class T> void expand(bool conjugate, const Columns<const T>& a, T* square)
 {
     for (int64_t j = 0; j < a.n; ++j) {
         const auto [column, first, count] = a.beside(j);
+        T *const down = square + first + j * block, *const across = square + j + first * block;
         for (int64_t i = 0; i < count; ++i) {
-            square[first + i + j * a.n] = conjugate_if(conjugate, column[i]);
-            square[j + (first + i) * a.n] = conjugate_if(!conjugate, column[i]);
+            down[i] = conjugate_if(conjugate, column[i]);
+            across[i * block] = conjugate_if(!conjugate, column[i]);
         }
-        square[j + j * a.n] = from_real<T>(real_part(*a.diagonal(j)));
+        square[j + j * block] = from_real<T>(real_part(*a.diagonal(j)));
     }
 }
 
@@ -37,7 +38,7 @@ template <class T> void add_full(bool conjugate, T alpha, const Columns<const T>
         };
         if (a.upper()) add_panel();
         expand(conjugate, a.block(j, width), square);
-        kernel::gemv(Op::none, width, width, alpha, square, width, x + j, y + j);
+        kernel::gemv(Op::none, width, width, alpha, square, block, x + j, y + j);
         if (!a.upper()) add_panel();
     }
 }

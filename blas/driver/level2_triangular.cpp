@@ -105,13 +105,17 @@ struct Equations {
 template <int count> void solve_next(const Equations& e, int64_t i, bool latest_first = false)
 {
     double x[count];
+#pragma GCC unroll 4
     for (int k = 0; k < count; ++k) x[k] = e.x[(i + k) * e.incx];
     for (int64_t done = 0; done < i; ++done) {
         const int64_t j = latest_first ? i - 1 - done : done;
         const double solved = e.x[j * e.incx];
+#pragma GCC unroll 4
         for (int k = 0; k < count; ++k) x[k] = std::fma(-e.coefficient(i + k, j), solved, x[k]);
     }
+#pragma GCC unroll 4
     for (int k = 0; k < count; ++k) {
+#pragma GCC unroll 4
         for (int j = 0; j < k; ++j) x[k] = std::fma(-e.coefficient(i + k, i + j), x[j], x[k]);
         if (!e.unit) x[k] /= e.coefficient(i + k, i + k);
         e.x[(i + k) * e.incx] = x[k];

@@ -33,7 +33,7 @@ public:
     {
     }
     // True, after the report, if one of the checks failed.
-    bool refused(std::initializer_list<Check> checks) const
+    template <std::size_t n> bool refused(const Check (&checks)[n]) const
     {
         const int parameter = first_failure(checks);
         if (parameter < 0) return false;
@@ -50,7 +50,8 @@ public:
     }
     void end(const char* algorithm) const
     {
-        if (algorithm) write_line(log, algorithm);
+        if (algorithm && blas_verbose_level() > 0) [[unlikely]]
+            write_line(log, algorithm);
     }
 
 private:

@@ -4,7 +4,7 @@
 // the check asks for `invalid`, and what passed the check is cast to the enum. A row-major matrix is the column-major
 // storage of its transpose, so a row-major call is a column-major one with options flipped.
 #pragma once
-#include <initializer_list>
+#include <cstddef>
 
 #include "blas/types.hpp"
 #include "include/vblas.h"
@@ -60,8 +60,9 @@ struct Check {
     bool failed;
 };
 // The lowest number wins, so checks are listed in the order of their numbers. -1: all is well.
-constexpr int first_failure(std::initializer_list<Check> checks)
+template <std::size_t n> constexpr int first_failure(const Check (&checks)[n])
 {
+#pragma GCC unroll 16
     for (const Check& check : checks)
         if (check.failed) return check.parameter;
     return -1;

@@ -114,8 +114,10 @@ template <class T, int G, Use down, Use across> void by_groups(int64_t m, int64_
         if constexpr (down != Use::none) o.x_columns += G;
         if constexpr (across != Use::none) o.y_columns += G;
     }
-    if constexpr (G > 1)
-        if (n > 0) by_groups<T, G / 2, down, across>(m, n, a, lda, o);
+    // The width doesn't show in a real A x. Six columns are a block of a system of equations in double precision.
+    constexpr int narrower = G == 8 && !is_complex<T> && across == Use::none ? 6 : G == 6 ? 4 : G / 2;
+    if constexpr (narrower > 0)
+        if (n > 0) by_groups<T, narrower, down, across>(m, n, a, lda, o);
 }
 
 // Columns that lie nearly a multiple of 16 KiB apart compete for the same places in the first-level cache: fewer are read at a
