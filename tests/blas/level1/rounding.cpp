@@ -1,54 +1,14 @@
 // The order of operations is part of the vector kernels' results. Plain loops that follow it must give the same bits, on
 // data whose products and sums are all rounded.
-#include <sys/prctl.h>
-
-#include <cmath>
 #include <type_traits>
 
 #include "blas/kernel/vector.hpp"
-#include "tests/kit/kit.hpp"
+#include "tests/blas/rounding.hpp"
 
 using namespace blas;
+using namespace rounding;
 
 namespace {
-
-template <class R> int lanes() { return (prctl(PR_SVE_GET_VL) & PR_SVE_VL_LEN_MASK) / sizeof(R); }
-
-template <class R> R sum(const R* x, int n) { return n == 1 ? x[0] : sum(x, n / 2) + sum(x + n / 2, n / 2); }
-template <class R> std::vector<R> sum(const std::vector<R>& x, const std::vector<R>& y)
-{
-    std::vector<R> z(x);
-    for (std::size_t i = 0; i < z.size(); ++i) z[i] += y[i];
-    return z;
-}
-template <class R> R sum(const std::vector<R>& x) { return sum(x.data(), x.size()); }
-
-// sum + a b, the terms of Re a first
-template <class R> Complex<R> add_product(Complex<R> sum, Complex<R> a, Complex<R> b)
-{
-    return {std::fma(-a.im, b.im, std::fma(a.re, b.re, sum.re)), std::fma(a.im, b.re, std::fma(a.re, b.im, sum.im))};
-}
-template <class R> Complex<R> conj(Complex<R> a) { return {a.re, -a.im}; }
-
-template <class T> void fraction(kit::Integers& numbers, T& value) { value = T(numbers.next()) / 1009; }
-template <class R> void fraction(kit::Integers& numbers, Complex<R>& value)
-{
-    fraction(numbers, value.re);
-    fraction(numbers, value.im);
-}
-template <class T> kit::Guarded<T> fractions(std::size_t n, int seed)
-{
-    kit::Guarded<T> x(n);
-    kit::Integers numbers(seed, 100000);
-    for (T& value : x) fraction(numbers, value);
-    return x;
-}
-
-template <class T> std::vector<Real<T>> bits(T value)
-{
-    if constexpr (is_complex<T>) return {value.re, value.im};
-    else return {value};
-}
 
 // ---- The orders ----
 

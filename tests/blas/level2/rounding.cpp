@@ -1,0 +1,112 @@
+// The order of operations is part of the results of the matrix-vector kernels. Plain loops that follow it must give the same
+// bits.
+#include "tests/blas/rounding.hpp"
+
+#include "blas/driver/level2.hpp"
+#include "blas/kernel/matrix_vector.hpp"
+
+using namespace rounding;
+
+namespace {
+
+template <class R> R multiply_add(R sum, R a, R b) { return std::fma(a, b, sum); }
+template <class R> Complex<R> multiply_add(Complex<R> sum, Complex<R> a, Complex<R> b) { return add_product(sum, a, b); }
+template <class R> R scaled(R x, R alpha) { return x * alpha; }
+template <class R> Complex<R> scaled(Complex<R> x, Complex<R> alpha) { return add_product({}, x, alpha); }
+
+// One element of y + alpha A x. Complex columns are taken in groups: the real parts of all, then the imaginary parts.
+template <class R> R row(int n, const R* a, int lda, const R* x, R alpha, R y, int)
+{
+    for (int j = 0; j < n; ++j) y = std::fma(a[j * lda], x[j] * alpha, y);
+    return y;
+}
+template <class R> Complex<R> row(int n, const Complex<R>* a, int lda, const Complex<R>* x, Complex<R> alpha, Complex<R> y, int group)
+{
+    for (int j = 0; j < n; j += group) {
+        while (group > n - j) group /= 2;
+        for (const bool imaginary : {false, true})
+            for (int k = j; k < j + group; ++k) {
+                const Complex<R> part = imaginary ? Complex<R>{0, a[k * lda].im} : Complex<R>{a[k * lda].re, 0}, t = scaled(x[k], alpha);
+                y = imaginary ? Complex<R>{std::fma(-part.im, t.im, y.re), std::fma(part.im, t.re, y.im)}
+                              : Complex<R>{std::fma(part.re, t.re, y.re), std::fma(part.re, t.im, y.im)};
+            }
+    }
+    return y;
+}
+
+// One element of y + alpha A^T x: every lane sums for itself, in up to four parts that take turns in whole rounds of four vectors.
+template <class T> T column(int m, const T* a, const T* x, T alpha, T y, int parts)
+{
+    const int L = lanes<T>(), rounds = parts > 1 ? m / (4 * L) * 4 * L : 0;
+    std::vector<T> lane(4 * L, T());
+    for (int i = 0; i < m; ++i) {
+        T& sum = lane[(i < rounds ? i / L % parts : 0) * L + i % L];
+        sum = multiply_add(sum, a[i], x[i]);
+    }
+    std::vector<Real<T>> re(L), im(L);
+    for (int i = 0; i < L; ++i)
+        if constexpr (is_complex<T>) {
+            const T term = scaled(lane[i], alpha);
+            re[i] = term.re, im[i] = term.im;
+        } else re[i] = (lane[i] + lane[i + L]) + (lane[i + 2 * L] + lane[i + 3 * L]);
+    if constexpr (is_complex<T>) return {y.re + sum(re), y.im + sum(im)};
+    else return std::fma(alpha, sum(re), y);
+}
+
+template <class T> void expect_products(int lda, int group)
+{
+    SCOPED_TRACE(testing::Message() << sizeof(T) << " bytes, lda " << lda);
+    const int m = 101, n = 15;
+    const auto a = fractions<T>(lda * n, 1), x = fractions<T>(m, 2), y = fractions<T>(m, 3);
+    const T alpha = fractions<T>(1, 4)[0];
+    kit::Guarded<T> down(y), across(y), both(y);
+    kernel::gemv(Op::none, m, n, alpha, a.data(), lda, x.data(), down.data());
+    kernel::gemv(Op::transpose, m, n, alpha, a.data(), lda, x.data(), across.data());
+    for (int i = 0; i < m; ++i) EXPECT_EQ(bits(down[i]), bits(row(n, a + i, lda, x.data(), alpha, y[i], group))) << i;
+    for (int j = 0; j < n; ++j) {
+        const int parts = !std::is_same_v<T, double> ? 1 : j < n / 4 * 4 ? 2 : 4;
+        EXPECT_EQ(bits(across[j]), bits(column(m, a + j * lda, x.data(), alpha, y[j], parts))) << j;
+    }
+    // Both halves of a panel at once give what two products give.
+    kit::Guarded<T> rows(y), columns(y), conjugate(y);
+    kernel::gemv_mirrored(false, m, n, alpha, a.data(), lda, x.data(), rows.data(), x.data(), columns.data());
+    kernel::gemv(Op::conjugate_transpose, m, n, alpha, a.data(), lda, x.data(), conjugate.data());
+    EXPECT_TRUE(rows.same_bits(down) && columns.same_bits(conjugate));
+}
+
+TEST(Level2Rounding, Products)
+{
+    for (const int lda : {101, 1024, 2048}) {
+        expect_products<float>(lda, 0);
+        expect_products<double>(lda, 0);
+        expect_products<Complex<float>>(lda, lda == 2048 ? 4 : 8);  // columns a multiple of 16 KiB apart
+        expect_products<Complex<double>>(lda, lda == 101 ? 8 : 2);
+    }
+}
+
+// x[i] of a small system: one chain over the solved elements, from the first solved to the last. With A^T and a lower A the rows
+// that no block of four takes go the other way.
+TEST(Level2Rounding, SmallSystems)
+{
+    const int n = 7;
+    const auto a = fractions<double>(n * n, 5), b = fractions<double>(n, 6);
+    for (const Op op : {Op::none, Op::transpose})
+        for (const Triangle triangle : {Triangle::upper, Triangle::lower}) {
+            const bool forward = (triangle == Triangle::upper) == transposed(op);
+            kit::Guarded<double> x(b), wanted(b);
+            driver::solve_small(op, Diagonal::stored, driver::columns<const double>(driver::Storage::full, triangle, n, 0, a, n), x, 1);
+            for (int k = 0; k < n; ++k) {
+                const auto nth = [&](int k) { return forward ? k : n - 1 - k; };
+                const bool turned = transposed(op) && triangle == Triangle::lower && k >= n / 4 * 4;
+                const int i = nth(k);
+                for (int l = 0; l < k; ++l) {
+                    const int j = nth(turned ? k - 1 - l : l);
+                    wanted[i] = std::fma(-(transposed(op) ? a[j + i * n] : a[i + j * n]), wanted[j], wanted[i]);
+                }
+                wanted[i] /= a[i + i * n];
+            }
+            EXPECT_TRUE(x.same_bits(wanted)) << int(op) << int(triangle);
+        }
+}
+
+}  // namespace

@@ -1,0 +1,53 @@
+// For tests that follow a kernel's order of operations with plain loops and compare bits: sums over the lanes of a vector, fused
+// complex products, and data whose products and sums are all rounded.
+#pragma once
+#include <sys/prctl.h>
+
+#include <cmath>
+
+#include "blas/types.hpp"
+#include "tests/kit/kit.hpp"
+
+namespace rounding {
+
+using namespace blas;
+
+template <class R> int lanes() { return (prctl(PR_SVE_GET_VL) & PR_SVE_VL_LEN_MASK) / sizeof(R); }
+
+template <class R> R sum(const R* x, int n) { return n == 1 ? x[0] : sum(x, n / 2) + sum(x + n / 2, n / 2); }
+template <class R> std::vector<R> sum(const std::vector<R>& x, const std::vector<R>& y)
+{
+    std::vector<R> z(x);
+    for (std::size_t i = 0; i < z.size(); ++i) z[i] += y[i];
+    return z;
+}
+template <class R> R sum(const std::vector<R>& x) { return sum(x.data(), x.size()); }
+
+// sum + a b, the terms of Re a first
+template <class R> Complex<R> add_product(Complex<R> sum, Complex<R> a, Complex<R> b)
+{
+    return {std::fma(-a.im, b.im, std::fma(a.re, b.re, sum.re)), std::fma(a.im, b.re, std::fma(a.re, b.im, sum.im))};
+}
+template <class R> Complex<R> conj(Complex<R> a) { return {a.re, -a.im}; }
+
+template <class T> void fraction(kit::Integers& numbers, T& value) { value = T(numbers.next()) / 1009; }
+template <class R> void fraction(kit::Integers& numbers, Complex<R>& value)
+{
+    fraction(numbers, value.re);
+    fraction(numbers, value.im);
+}
+template <class T> kit::Guarded<T> fractions(std::size_t n, int seed)
+{
+    kit::Guarded<T> x(n);
+    kit::Integers numbers(seed, 100000);
+    for (T& value : x) fraction(numbers, value);
+    return x;
+}
+
+template <class T> std::vector<Real<T>> bits(T value)
+{
+    if constexpr (is_complex<T>) return {value.re, value.im};
+    else return {value};
+}
+
+}  // namespace rounding
