@@ -51,6 +51,9 @@ function(arx_library name)
     add_test(NAME ${name}.exports COMMAND ${CMAKE_COMMAND} -DNM=${CMAKE_NM} -DLIBRARY=$<TARGET_FILE:${name}>
         -DLIST=${CMAKE_CURRENT_BINARY_DIR}/${name}.exports -P ${PROJECT_SOURCE_DIR}/cmake/check_exports.cmake)
     install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+    file(RELATIVE_PATH prefix /${CMAKE_INSTALL_LIBDIR}/pkgconfig /)
+    configure_file(${PROJECT_SOURCE_DIR}/cmake/library.pc.in ${name}.pc @ONLY)
+    install(FILES ${CMAKE_CURRENT_BINARY_DIR}/${name}.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
 endfunction()
 
 # arx_test(NAME SOURCES file... LIBRARIES library... [ENVIRONMENT VAR=value...] [VARIANT name VAR=value...]...):
