@@ -6,16 +6,17 @@
 #   BUILD     another build folder (build)
 #   ARM_TREE  another place for the tree of Arm libraries (build/arm)
 set -euo pipefail
-top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd -P)
 build=${BUILD:-$top/build}
 case $build in /*) ;; *) build=$top/$build ;; esac
 tree=${ARM_TREE:-$top/build/arm}
 
 fail() { echo "$(basename "$0"): $*" >&2; exit 1; }
-quietly() {  # runs a command whose output matters only when it fails
-    local log=$build/setup.log
+quietly() {  # TASK COMMAND...: shows the output of a command only when it fails
+    local task=$1 log=$build/setup.log
+    shift
     mkdir -p "$build"
-    "$@" >"$log" 2>&1 </dev/null || { tail -n 30 "$log" >&2; fail "'$1' failed; its whole output is in $log"; }
+    "$@" >"$log" 2>&1 </dev/null || { tail -n 30 "$log" >&2; fail "$task failed; the whole output is in $log"; }
 }
 
 install_packages() {
@@ -25,12 +26,13 @@ install_packages() {
     done
     [ ${#missing[@]} -eq 0 ] && return
     local as=()
-    [ "$(id -u)" -eq 0 ] || as=(sudo -n)
-    [ ${#as[@]} -eq 0 ] || sudo -n true 2>/dev/null || as=(sudo)
-    [ ${#as[@]} -eq 0 ] || command -v sudo >/dev/null || fail "these packages are missing, and without root or sudo they can't be installed: ${missing[*]}"
+    if [ "$(id -u)" -ne 0 ]; then
+        command -v sudo >/dev/null || fail "these packages are missing, and without root or sudo they can't be installed: ${missing[*]}"
+        as=(sudo)
+    fi
     echo "Installing: ${missing[*]}"
-    quietly "${as[@]}" apt-get update -qq
-    quietly "${as[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}"
+    # A list that can't be updated, of some other source, may not matter.
+    quietly "installing ${missing[*]}" "${as[@]}" sh -c 'apt-get update -qq; DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "$@"' sh "${missing[@]}"
 }
 
 make_arm_tree() {  # Arm libraries and headers, unpacked beside the host's own packages and independent of them
@@ -42,12 +44,14 @@ make_arm_tree() {  # Arm libraries and headers, unpacked beside the host's own p
     local release components=main
     release=$(. /etc/os-release && echo "$VERSION_CODENAME")
     grep -q '^ID=ubuntu' /etc/os-release && components=main,universe
-    rm -rf "$tree" "$tree.new"
+    rm -rf "$tree.new"
     mkdir -p "$tree.new"
-    quietly mmdebstrap --architectures=arm64 --variant=extract --components="$components" --include="$packages" "$release" "$tree.new.tar"
+    # Nothing is run or configured in the tree, so this works without root too.
+    quietly "downloading the Arm libraries" mmdebstrap --mode=chrootless --architectures=arm64 --variant=extract --components="$components" --include="$packages" "$release" "$tree.new.tar"
     tar -xf "$tree.new.tar" -C "$tree.new" --no-same-owner --exclude='./dev/*'
     rm "$tree.new.tar"
     echo "$packages" >"$tree.new/made-of"
+    rm -rf "$tree"
     mv "$tree.new" "$tree"
 }
 
@@ -64,7 +68,13 @@ set_up() {
         options=(-DCMAKE_TOOLCHAIN_FILE="$top/cmake/aarch64.cmake" -DARM_TREE="$tree")
     fi
     command -v ccache >/dev/null && options+=(-DCMAKE_CXX_COMPILER_LAUNCHER=ccache -DCMAKE_C_COMPILER_LAUNCHER=ccache)
-    [ -e "$build/build.ninja" ] || quietly cmake -S "$top" -B "$build" -G Ninja "${options[@]}"
+    # A build folder that was copied with the sources would go on building the old ones.
+    [ -e "$build/build.ninja" ] && grep -qxF "lumenar_SOURCE_DIR:STATIC=$top" "$build/CMakeCache.txt" ||
+        quietly "configuring the build" cmake --fresh -S "$top" -B "$build" -G Ninja "${options[@]}"
 }
 
-compile() { cmake --build "$build" -- --quiet "$@" || fail "the build failed"; }
+compile() {  # shows its progress to a person only
+    if [ -t 1 ]; then cmake --build "$build" -- "$@"
+    else cmake --build "$build" -- --quiet "$@" | sed '/^ninja: no work to do/d'
+    fi || fail "the build failed"
+}
