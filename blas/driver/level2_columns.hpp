@@ -24,6 +24,7 @@ template <class T> struct Columns {
     int64_t step, bend;  // that of column j lies j * step + bend * (0 + 1 + ... + j-1) elements further on
 
     bool upper() const { return triangle == Triangle::upper; }
+    bool has_short_columns() const { return n <= 100 || reach <= 100; }  // those of a band then take kernels for short vectors
     T* diagonal(int64_t j) const { return start + j * step + bend * (j * (j - 1) / 2); }
 
     // Column j without its diagonal element, and with it.

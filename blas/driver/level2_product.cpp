@@ -45,7 +45,7 @@ template <class T> void add_full(bool conjugate, T alpha, const Columns<const T>
 
 template <class R> void add_symmetric_band(R alpha, const Columns<const R>& a, const R* x, R* y)
 {
-    const bool short_columns = a.n <= 100 || a.reach <= 100;
+    const bool short_columns = a.has_short_columns();
     for (int64_t j = 0; j < a.n; ++j) {
         const Rows<const R> all = a.all(j), rest = a.beside(j);
         add_multiple(false, all.count, alpha * x[j], all.elements, y + all.first, short_columns);

@@ -13,6 +13,8 @@
 namespace blas::driver {
 namespace {
 
+constexpr int64_t block = 64;  // columns; 6 for some systems. The order of additions follows from it.
+
 bool multiplies_forward(Op op, Triangle triangle) { return (triangle == Triangle::upper) != transposed(op); }
 
 template <class T> void multiply_columns(Op op, Diagonal diagonal, const Columns<const T>& a, T* x)
@@ -68,28 +70,6 @@ template <class T> void multiply_apart(Diagonal diagonal, const Columns<const T>
     kernel::copy(a.n, work, 1, x, 1);
 }
 
-}  // namespace
-
-template <class T> void multiply(Op op, Diagonal diagonal, const Columns<const T>& a, T* x, T* work)
-{
-    const auto sweep = [=](const Columns<const T>& part, T* x) { multiply_columns(op, diagonal, part, x); };
-    if (a.storage == Storage::full) by_blocks(op, a, x, 64, multiplies_forward(op, a.triangle), transposed(op), from_real<T>(1), sweep);
-    else if (multiplies_apart(op, a)) multiply_apart(diagonal, a, x, work);
-    else sweep(a, x);
-}
-
-template <class T> void solve(Op op, Diagonal diagonal, const Columns<const T>& a, T* x)
-{
-    const bool forward = !multiplies_forward(op, a.triangle);
-    const bool short_columns = a.storage == Storage::band && forward && (a.n <= 100 || a.reach <= 100);
-    const auto sweep = [=](const Columns<const T>& part, T* x) { solve_columns(op, diagonal, part, x, short_columns); };
-    const int64_t size = std::is_same_v<T, double> && !transposed(op) ? 6 : 64;
-    if (a.storage == Storage::full) by_blocks(op, a, x, size, forward, !transposed(op), from_real<T>(-1), sweep);
-    else sweep(a, x);
-}
-
-namespace {
-
 // Equations in the order of their solution: equation i has the coefficients a[i * equation + j * unknown] for j <= i.
 struct Equations {
     const double* a;
@@ -123,6 +103,24 @@ template <int count> void solve_next(const Equations& e, int64_t i, bool latest_
 }
 
 }  // namespace
+
+template <class T> void multiply(Op op, Diagonal diagonal, const Columns<const T>& a, T* x, T* work)
+{
+    const auto sweep = [=](const Columns<const T>& part, T* x) { multiply_columns(op, diagonal, part, x); };
+    if (a.storage == Storage::full) by_blocks(op, a, x, block, multiplies_forward(op, a.triangle), transposed(op), from_real<T>(1), sweep);
+    else if (multiplies_apart(op, a)) multiply_apart(diagonal, a, x, work);
+    else sweep(a, x);
+}
+
+template <class T> void solve(Op op, Diagonal diagonal, const Columns<const T>& a, T* x)
+{
+    const bool forward = !multiplies_forward(op, a.triangle);
+    const bool short_columns = a.storage == Storage::band && forward && a.has_short_columns();
+    const auto sweep = [=](const Columns<const T>& part, T* x) { solve_columns(op, diagonal, part, x, short_columns); };
+    const int64_t size = std::is_same_v<T, double> && !transposed(op) ? 6 : block;
+    if (a.storage == Storage::full) by_blocks(op, a, x, size, forward, !transposed(op), from_real<T>(-1), sweep);
+    else sweep(a, x);
+}
 
 void solve_small(Op op, Diagonal diagonal, const Columns<const double>& a, double* x, int64_t incx)
 {

@@ -4,6 +4,7 @@
 
 #include "blas/runtime/report.hpp"
 
+// "cblas_sgemv" and "sgemv_" are both "SGEMV ".
 void blas::report(const char* entry, int parameter)
 {
     char name[] = "      ";

@@ -98,10 +98,10 @@ public:
     {
         if (count * sizeof(T) > sizeof stack) pool.emplace(count * sizeof(T));
     }
-    T* begin() { return pool ? pool->template as<T>() : reinterpret_cast<T*>(stack); }  // null without memory
+    T* begin() { return pool ? pool->template as<T>() : stack; }  // null without memory
 
 private:
-    alignas(64) char stack[2048];
+    alignas(64) T stack[2048 / sizeof(T)];
     std::optional<WorkBlock> pool;
 };
 

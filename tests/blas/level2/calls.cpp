@@ -144,9 +144,17 @@ TEST(Level2Calls, TheFirstWrongArgumentIsReported)
     }
 }
 
+// Runs code while all work memory is lent out.
+template <class Code> void without_memory(Code code)
+{
+    std::vector<void*> pool(512);
+    for (void*& block : pool) block = blas::BlasMemoryAlloc(1);
+    code();
+    for (void* block : pool) blas::BlasMemoryFree(block);
+}
+
 TEST(Level2Calls, EveryEndingHasItsLine)
 {
-    std::vector<void*> pool(512);  // all of it, to see what happens without memory
     for (const Routine& routine : routines) {
         const std::string report = routine.name + std::string("|");
         const auto expect = [&](int ending, int n, int incx, const std::string& report) {
@@ -166,10 +174,15 @@ TEST(Level2Calls, EveryEndingHasItsLine)
         expect(0, 2, 0, report + std::to_string(number) + " 7\n");
         expect(1, 0, 1, "");
         expect(3, 2, 1, "");
-        for (void*& block : pool) block = blas::BlasMemoryAlloc(1);
-        expect(2, largest, 2, report + "19 7\n");
-        for (void* block : pool) blas::BlasMemoryFree(block);
+        without_memory([&] { expect(2, largest, 2, report + "19 7\n"); });
     }
+}
+
+TEST(Level2Calls, WithoutMemoryOnlyBetaIsApplied)
+{
+    y[0] = 5;
+    without_memory([] { kit::capture([] { cblas_dgemv(CblasColMajor, CblasNoTrans, largest, largest, 1, a, largest, x, 2, 3, y, 2); }); });
+    EXPECT_EQ(y[0], 15);
 }
 
 TEST(Level2Calls, CallsWithoutAnArgument)

@@ -1,4 +1,4 @@
-// What whole numbers don't show: infinities that are or aren't multiplied, and arguments at the end of their range.
+// What products of whole numbers don't show.
 #include <cmath>
 #include <limits>
 
@@ -17,6 +17,24 @@ TEST(Level2Special, AZeroInXHidesAnInfiniteColumnOnlyFromRealProducts)
     cblas_ctrmv(CblasColMajor, CblasUpper, CblasNoTrans, CblasNonUnit, 2, complex_a, 2, complex_x, 1);
     EXPECT_EQ(x[0], 1);
     EXPECT_TRUE(std::isnan(complex_x[0]));
+}
+
+TEST(Level2Special, AMatrixWithoutRowsOrColumnsLeavesYAlone)
+{
+    float y[] = {5, 5};
+    cblas_sgemv(CblasColMajor, CblasNoTrans, 2, 0, 1, y, 2, y, 1, 0, y, 1);
+    cblas_sgemv(CblasColMajor, CblasTrans, 0, 2, 1, y, 2, y, 1, 0, y, 1);
+    EXPECT_EQ(y[0] + y[1], 10);
+}
+
+// 1 / (1e30 + 1e30 i): its square would overflow.
+TEST(Level2Special, LargeComplexDiagonalsDivide)
+{
+    const float a[] = {1e30f, 1e30f};
+    float x[] = {1e30f, 1e30f};
+    cblas_ctrsv(CblasColMajor, CblasUpper, CblasNoTrans, CblasNonUnit, 1, a, 1, x, 1);
+    EXPECT_FLOAT_EQ(x[0], 1);
+    EXPECT_NEAR(x[1], 0, 1e-6);
 }
 
 }  // namespace
