@@ -1,7 +1,7 @@
 // The benchmark of a routine is one line: its name, element type, steps (multiply-adds, or elements) and a call.
 //
 //     VECTORS(daxpy, double, n, cblas_daxpy(n, 1, x, 1, y, 1))
-//     MATRICES(zgemv, Complex, n * n, cblas_zgemv(CblasColMajor, CblasNoTrans, n, n, &one, a, n, x, 1, &one, y, 1))
+//     MATRICES(zgemv, Complex, (n * n), cblas_zgemv(CblasColMajor, CblasNoTrans, n, n, &one, a, n, x, 1, &one, y, 1))
 //
 // The call may use the vectors x and y, with MATRICES also the n x n matrices a, b and c.
 #pragma once

@@ -13,6 +13,11 @@ TEST(Report, NamesTheRoutineAndTheParameter)
         EXPECT_EQ(report("DGEMM ", 8, length), "** On entry to xerbla parameter number 3 had an illegal value\n");
 }
 
+TEST(Report, GoesToTheProgramsOwnHandler)
+{
+    EXPECT_EQ(kit::run(kit::beside("own_handler")).out, "DGEMV , 6, 7\n1\n");
+}
+
 TEST(Report, OfCPrograms)
 {
     const auto report = [](int parameter, const std::string& routine) {
