@@ -14,6 +14,13 @@ template <class T> INLINE Vector<T> add_multiple(svbool_t active, Vector<T> c, V
     else return svmla_m(active, c, sum, alpha);
 }
 
+// Fetches the rows of the next tile in a column, while the current one is written. The distance is that of 256-bit vectors.
+template <int V> INLINE void prefetch_next(const void* rows)
+{
+    constexpr int tile = 32 * V, line = 64;
+    unroll<(V + 1) / 2>([&](auto i) INLINED { __builtin_prefetch(static_cast<const char*>(rows) + 2 * tile - 1 - i * line); });
+}
+
 }  // namespace
 
 template <class T> void add_panel_product(int64_t m, int64_t n, int64_t steps, T alpha, const T* a, const T* b, T* c, int64_t ldc)
@@ -25,12 +32,14 @@ template <class T> void add_panel_product(int64_t m, int64_t n, int64_t steps, T
                 const Vector<T> factor = repeat(alpha);
                 T* to = first;
                 unroll<N>([&](auto j) INLINED {
+                    if (V > 1) prefetch_next<V>(to);
                     unroll<V>([&](auto i) INLINED {
-                        const Vector<T> old = svld1_vnum(active, reals(to), i);
-                        svst1_vnum(active, reals(to), i, add_multiple<T>(active, old, factor, sum[j * V + i]));
+                        Vector<T>& s = sum[j * V + i];
+                        s = add_multiple<T>(active, svld1_vnum(active, reals(to), i), factor, s);
                     });
+                    asm volatile("" : "+r"(to) : : "memory");
+                    unroll<V>([&](auto i) INLINED { svst1_vnum(active, reals(to), i, sum[j * V + i]); });
                     to += ldc;
-                    asm("" : "+r"(to));
                 });
             });
         });

@@ -43,39 +43,40 @@ template <int offset> INLINE void load_quad(svbool_t places, const double* b, sv
 }
 
 // One pair of panels while it is read. An instruction reaches 8 vectors or quads to both sides of an address, so the pointers
-// stand that far ahead, and a group of four steps needs a single addition for each of them. Where a step isn't whole vectors or
-// quads, its pointer moves on after every step instead.
+// stand that far ahead of the next step and move on only after some steps.
 template <class T, int V, int N> struct PanelReader {
     static constexpr int columns = N < quad<T> ? N : quad<T>, quads = N / columns;
-    static constexpr bool far_a = V > 1, far_b = columns == quad<T>;
+    static constexpr int steps_a = V > 2 ? 4 : V == 2 ? 8 : 1, steps_b = columns == quad<T> ? 4 : 1;  // steps in reach
     const T *a, *b;
     int64_t rows;
 
-    INLINE PanelReader(const T* a, const T* b, int64_t rows)
-        : a(far_a ? a + 8 * per_vector<T>() : a), b(far_b ? b + 8 * quad<T> : b), rows(rows)
+    INLINE PanelReader(const T* a, const T* b, int64_t rows) : a(a + 8 * per_vector<T>()), b(b + 8 * quad<T>), rows(rows) {}
+
+    // Moves `pointer` on over `steps` steps, in one addition: the compiler would otherwise keep several pointers.
+    static INLINE void move(const T*& pointer, int64_t elements)
     {
+        pointer += elements;
+        asm volatile("" : "+r"(pointer));
     }
 
     template <int steps, class Sums> INLINE void add_steps(svbool_t active, Sums sum)
     {
-        const svbool_t some = far_b ? Sve<Real<T>>::all() : Sve<Real<T>>::below(0, columns * parts<T>);
+        const svbool_t some = Sve<Real<T>>::below(0, columns * parts<T>);
         unroll<steps>([&](auto step) INLINED {
             registers<Vector<T>, V>([&](auto x) INLINED {
-                unroll<V>([&](auto i) INLINED { x[i] = svld1_vnum(active, reals(a), far_a ? step * V + i - 8 : 0); });
-                if (!far_a) a += rows;
+                unroll<V>([&](auto i) INLINED { x[i] = svld1_vnum(active, reals(a), step % steps_a * V + i - 8); });
                 unroll<quads>([&](auto q) INLINED {
                     Vector<T> y;
-                    load_quad<far_b ? (step * quads + q - 8) * 16 : 0>(some, reals(b), y);
+                    load_quad<(step % steps_b * quads + q - 8) * 16>(columns == quad<T> ? Sve<Real<T>>::all() : some, reals(b), y);
                     unroll<parts<T>>([&](auto turn) INLINED {
                         unroll<V * columns>([&](auto i) INLINED { multiply_add<i / V, turn>(T(), sum[q * columns * V + i], x[i % V], y); });
                     });
                 });
-                if (!far_b) b += N;
             });
+            constexpr int done = step + 1;
+            if constexpr (done % steps_a == 0 || done == steps) move(a, (step % steps_a + 1) * rows);
+            if constexpr (done % steps_b == 0 || done == steps) move(b, (step % steps_b + 1) * N);
         });
-        if (far_a) a += steps * rows;
-        if (far_b) b += steps * N;
-        asm volatile("" : "+r"(a), "+r"(b));
     }
 };
 
@@ -88,11 +89,9 @@ template <class T, int V, int N, class Put> INLINE void tile(int64_t steps, int6
     registers<Vector<T>, V * N>([&](auto sum) INLINED {
         unroll<V * N>([&](auto i) INLINED { sum[i] = S::zero(); });
         PanelReader<T, V, N> panels(a, b, rows);
-        for (; steps >= 8; steps -= 8) {
-            panels.template add_steps<4>(active, sum);
-            panels.template add_steps<4>(active, sum);
-        }
-        for (; steps > 0; --steps) panels.template add_steps<1>(active, sum);
+        for (int64_t groups = steps >> 3; groups > 0; --groups) panels.template add_steps<8>(active, sum);
+        if (steps & 4) panels.template add_steps<4>(active, sum);
+        for (steps &= 3; steps > 0; --steps) panels.template add_steps<1>(active, sum);
         put(active, sum);
     });
 }
