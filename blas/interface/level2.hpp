@@ -1,65 +1,17 @@
-// The frame of a level-2 call: its report, its line in the log, and vectors of unit stride for the code that computes.
+// What level-2 calls are made of: halves of matrices, and vectors of unit stride for the code that computes.
 #pragma once
 #include <cstdlib>
 #include <optional>
 
 #include "blas/driver/level2_columns.hpp"
-#include "blas/interface/entry.hpp"
-#include "blas/interface/options.hpp"
+#include "blas/interface/call.hpp"
 #include "blas/kernel/vector.hpp"
-#include "blas/runtime/log.hpp"
 #include "blas/runtime/memory.hpp"
 
 namespace blas {
 
 // The log's number of an Op: there C comes before R.
 constexpr int logged(int operation) { return operation == 2 || operation == 3 ? 5 - operation : operation; }
-
-// What the log calls the four ways in which a call ends; null: nothing is written.
-struct Endings {
-    const char *refused, *idle, *no_memory, *done;
-    bool line_before_report = false;
-};
-
-// Reports an illegal argument, or 19 for missing memory, under the routine's name: that of the entry in six capitals.
-void report(const char* entry, int parameter);
-
-// One call. write_line(log, algorithm) writes the line of the routine.
-template <class WriteLine> class Call
-{
-public:
-    Call(const char* entry, const Endings& endings, WriteLine write_line)
-        : entry(entry), endings(endings), write_line(write_line), log(entry)
-    {
-    }
-    // True, after the report, if one of the checks failed.
-    template <std::size_t n> bool refused(const Check (&checks)[n]) const
-    {
-        const int parameter = first_failure(checks);
-        if (parameter < 0) return false;
-        if (endings.line_before_report) end(endings.refused);
-        report(entry, parameter);
-        if (!endings.line_before_report) end(endings.refused);
-        return true;
-    }
-    void idle() const { end(endings.idle); }
-    void done(bool had_memory = true) const
-    {
-        if (!had_memory) report(entry, 19);
-        end(had_memory ? endings.done : endings.no_memory);
-    }
-    void end(const char* algorithm) const
-    {
-        if (algorithm && blas_verbose_level() > 0) [[unlikely]]
-            write_line(log, algorithm);
-    }
-
-private:
-    const char* entry;
-    const Endings& endings;
-    const WriteLine write_line;
-    const CallLog log;
-};
 
 // Half of a square matrix as a call describes it. `triangle` is a number of Triangle, 2 more for the conjugate of a Hermitian
 // matrix, or `invalid`. Bands have k, packed matrices no lda: that moves the places of later arguments.
@@ -137,11 +89,5 @@ template <class T> void scale(T beta, const Strided<T>& y)
     if (equals(beta, Real<T>(0))) kernel::zero(y.n, lowest, std::abs(y.increment));
     else kernel::scal(y.n, beta, lowest, std::abs(y.increment));
 }
-
-// Scalars come by address, but for the real ones of C programs.
-template <class T> using Scalar = std::conditional_t<is_complex<T>, const void*, T>;
-template <class R> const void* address(const R& scalar) { return &scalar; }
-inline const void* address(const void* scalar) { return scalar; }
-template <class T> T value(const void* scalar) { return *static_cast<const T*>(scalar); }
 
 }  // namespace blas

@@ -1,4 +1,4 @@
-#include "blas/interface/level2.hpp"
+#include "blas/interface/call.hpp"
 
 #include <cstring>
 

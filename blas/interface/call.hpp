@@ -1,0 +1,63 @@
+// The frame of a call of level 2 or 3: its scalars, its report and its line in the log.
+#pragma once
+#include <type_traits>
+
+#include "blas/interface/entry.hpp"
+#include "blas/interface/options.hpp"
+#include "blas/runtime/log.hpp"
+
+namespace blas {
+
+// Scalars come by address, but for the real ones of C programs.
+template <class T> using Scalar = std::conditional_t<is_complex<T>, const void*, T>;
+template <class R> const void* address(const R& scalar) { return &scalar; }
+inline const void* address(const void* scalar) { return scalar; }
+template <class T> T value(const void* scalar) { return *static_cast<const T*>(scalar); }
+
+// What the log calls the four ways in which a call ends; null: nothing is written.
+struct Endings {
+    const char *refused, *idle, *no_memory, *done;
+    bool line_before_report = false;
+};
+
+// Reports an illegal argument, or 19 for missing memory, under the routine's name: that of the entry in six capitals.
+void report(const char* entry, int parameter);
+
+// One call. write_line(log, algorithm) writes the line of the routine.
+template <class WriteLine> class Call
+{
+public:
+    Call(const char* entry, const Endings& endings, WriteLine write_line)
+        : entry(entry), endings(endings), write_line(write_line), log(entry)
+    {
+    }
+    // True, after the report, if one of the checks failed.
+    template <std::size_t n> bool refused(const Check (&checks)[n]) const
+    {
+        const int parameter = first_failure(checks);
+        if (parameter < 0) return false;
+        if (endings.line_before_report) end(endings.refused);
+        report(entry, parameter);
+        if (!endings.line_before_report) end(endings.refused);
+        return true;
+    }
+    void idle() const { end(endings.idle); }
+    void done(bool had_memory = true) const
+    {
+        if (!had_memory) report(entry, 19);
+        end(had_memory ? endings.done : endings.no_memory);
+    }
+    void end(const char* algorithm) const
+    {
+        if (algorithm && blas_verbose_level() > 0) [[unlikely]]
+            write_line(log, algorithm);
+    }
+
+private:
+    const char* entry;
+    const Endings& endings;
+    const WriteLine write_line;
+    const CallLog log;
+};
+
+}  // namespace blas
