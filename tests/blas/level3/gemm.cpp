@@ -98,9 +98,9 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
         {3, 23, 9, T(1), kit::number<T>(2, 0)},
         {7, 4, 33, T(-1), T(1)},
         {29, 15, 16, kit::number<T>(2, 1), kit::number<T>(0, 1)},
-        {50, 2, 25, T(1), T(0)},
         {77, 49, 8, kit::number<T>(0, 1), T(-1)},
-        {45, 101, 50, T(-1), T(2)},
+        {5, 101, 25, T(1), T(0)},
+        {101, 14, 97, T(-1), T(2)},
     };
     for (const auto op_a : operations)
         for (const auto op_b : operations)
@@ -111,7 +111,7 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
                 const std::string which = std::string() + letter(op_a) + letter(op_b) + " " + std::to_string(x.m);
                 EXPECT_TRUE(same(columns.by_c(), wanted)) << which;
                 EXPECT_TRUE(same(columns.by_fortran(), wanted)) << which;
-                EXPECT_TRUE(same(rows.by_c(), rows.expected())) << which;
+                EXPECT_TRUE(same(rows.by_c(), wanted)) << which;
             }
 }
 

@@ -1,7 +1,7 @@
 // Matrices for tests of level 3: whole numbers inside, NaN in the gaps between columns, and a page behind the last element that
 // can't be touched.
 #pragma once
-#include <cmath>
+#include <algorithm>
 #include <limits>
 
 #include "include/vblas.h"
@@ -58,18 +58,16 @@ public:
     int rows, columns;
 };
 
-// Every element of both has the same value, and the gaps are untouched.
+// Every element has the value of its twin, in whichever layout that is, and the gaps are untouched.
 template <class T> testing::AssertionResult same(const Matrix<T>& got, const Matrix<T>& wanted)
 {
     for (int j = 0; j < wanted.columns; ++j)
         for (int i = 0; i < wanted.rows; ++i)
-            if (!(got(i, j) == wanted(i, j)))
+            if (got(i, j) != wanted(i, j))
                 return testing::AssertionFailure() << "(" << i << ", " << j << ") is " << got(i, j) << ", not " << wanted(i, j);
-    for (std::size_t i = 0; i < got.data.size(); ++i)
-        if (std::isnan(std::real(got.data[i])) != std::isnan(std::real(wanted.data[i])))
-            return testing::AssertionFailure() << "a gap was written";
-    if (!got.data.intact()) return testing::AssertionFailure() << "written before the matrix";
-    return testing::AssertionSuccess();
+    const auto gaps = std::count_if(got.data.begin(), got.data.end(), [](T x) { return x != x; });
+    if (gaps != std::ptrdiff_t(got.data.size()) - got.rows * got.columns) return testing::AssertionFailure() << "a gap was written";
+    return got.data.intact() ? testing::AssertionSuccess() : testing::AssertionFailure() << "written before the matrix";
 }
 
 // A matrix of complex whole numbers, for references that run fast under emulation.
