@@ -3,6 +3,7 @@
 #include <stdio.h>
 
 #include "vblas.h"
+#include "vfft.h"
 
 #ifdef OWN_XERBLA
 int xerbla_(const char* routine, const int* parameter, size_t length)
@@ -15,6 +16,16 @@ int xerbla_(const char* routine, const int* parameter, size_t length)
 /* Names that the entry library uses itself. */
 int NOARCH = 1;
 int dfs(void) { return printf("called from outside\n"); }
+
+static void transform(void)
+{
+    arx_fft_complex in[6] = {{1, 0}, {2, 1}, {3, 0}, {4, -1}, {5, 0}, {6, 1}}, out[6] = {{0}};
+    const arx_fft_plan plan = arx_fft_plan_dft_1d(6, in, out, ARX_FFT_FORWARD, 0);
+    arx_fft_execute(plan);
+    for (int i = 0; i < 6; ++i) printf("%.12g%+.12gi ", out[i][0], out[i][1]);
+    arx_fft_destroy_plan(plan);
+    printf("\n");
+}
 
 int main(void)
 {
@@ -29,7 +40,10 @@ int main(void)
     printf("%g %g%+gi\n", cblas_ddot(4, x, 1, x, 1), __real__ product, __imag__ product);
     printf("%d %g %d\n", (int)cblas_idamax(4, x, 1), dcabs1_(x), lsame_("n", "N"));
 
-    const int parameter = 3;
-    xerbla_("DGEMM ", &parameter, 6);
+    double c[4] = {1, 1, 1, 1};
+    cblas_dgemm(CblasRowMajor, CblasNoTrans, CblasTrans, 2, 2, 2, 1, x, 2, x, 2, 1, c, 2);
+    printf("%g %g %g %g\n", c[0], c[1], c[2], c[3]);
+    cblas_dgemm(CblasRowMajor, CblasNoTrans, CblasNoTrans, 2, 2, -1, 1, x, 2, x, 2, 1, c, 2); /* reported by xerbla_ */
+    transform();
     return 0;
 }

@@ -17,6 +17,6 @@ TEST(Installed, a_program_behaves_as_if_it_were_linked_with_the_libraries_themse
         EXPECT_EQ(output.out, expected.out);
         EXPECT_EQ(output.err, "");
         EXPECT_EQ(output.status, 0);
-        EXPECT_NE(output.out.find(own.empty() ? "illegal value" : "my own report: DGEMM  3"), std::string::npos) << output.out;
+        EXPECT_NE(output.out.find(own.empty() ? "illegal value" : "my own report: DGEMM  5"), std::string::npos) << output.out;
     }
 }
