@@ -19,12 +19,13 @@ int dfs(void) { return printf("called from outside\n"); }
 
 static void transform(void)
 {
-    arx_fft_complex in[6] = {{1, 0}, {2, 1}, {3, 0}, {4, -1}, {5, 0}, {6, 1}}, out[6] = {{0}};
-    const arx_fft_plan plan = arx_fft_plan_dft_1d(6, in, out, ARX_FFT_FORWARD, 0);
+    double in[64];
+    arx_fft_complex out[33] = {{0}};
+    for (int i = 0; i < 64; ++i) in[i] = i;
+    const arx_fft_plan plan = arx_fft_plan_dft_r2c_1d(64, in, out, 0);
     arx_fft_execute(plan);
-    for (int i = 0; i < 6; ++i) printf("%.12g%+.12gi ", out[i][0], out[i][1]);
+    for (int i = 0; i < 33; ++i) printf("%.17g%+.17gi\n", out[i][0], out[i][1]);
     arx_fft_destroy_plan(plan);
-    printf("\n");
 }
 
 int main(void)

@@ -17,6 +17,7 @@ TEST(Installed, a_program_behaves_as_if_it_were_linked_with_the_libraries_themse
         EXPECT_EQ(output.out, expected.out);
         EXPECT_EQ(output.err, "");
         EXPECT_EQ(output.status, 0);
-        EXPECT_NE(output.out.find(own.empty() ? "illegal value" : "my own report: DGEMM  5"), std::string::npos) << output.out;
+        for (const char* text : {own.empty() ? "illegal value" : "my own report: DGEMM  5", "\n2016+0i\n"})
+            EXPECT_NE(output.out.find(text), std::string::npos) << output.out;
     }
 }
