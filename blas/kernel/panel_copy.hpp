@@ -10,11 +10,15 @@
 namespace blas::kernel {
 namespace {
 
-// The places of the imaginary parts, if they are to change their sign.
+// In a vector of complex numbers, imaginary parts have the odd places.
+template <class R> INLINE svbool_t imaginary_places()
+{
+    return sizeof(R) == 4 ? svtrn1_b32(svpfalse(), svptrue_b32()) : svtrn1_b64(svpfalse(), svptrue_b64());
+}
+// The places that change their sign.
 template <class T> INLINE svbool_t negated_places(bool conjugate)
 {
-    if (!is_complex<T> || !conjugate) return svpfalse();
-    return sizeof(Real<T>) == 4 ? svtrn1_b32(svpfalse(), svptrue_b32()) : svtrn1_b64(svpfalse(), svptrue_b64());
+    return is_complex<T> && conjugate ? imaginary_places<Real<T>>() : svpfalse();
 }
 template <class T, class V> INLINE V negate(svbool_t places, V x)
 {
@@ -39,8 +43,7 @@ INLINE svint32_t places(float, int64_t width) { return svindex_s32(0, width); }
 INLINE svint64_t places(double, int64_t width) { return svindex_s64(0, width); }
 template <class R> INLINE auto places(Complex<R>, int64_t width)
 {
-    const auto each = places(R(), width);  // real part s of step s would be at 2 s * width, imaginary part beside it
-    return svsub_m(negated_places<Complex<R>>(true), each, width - 1);
+    return svsub_m(imaginary_places<R>(), places(R(), width), width - 1);  // beside their real parts
 }
 
 // `vectors` vectors of steps of every lane; the active ones of the last vector.

@@ -1,12 +1,9 @@
 // What the matrix-vector routines say about their calls: the argument that they refuse, and the line in the log. Much of it is
 // irregular, and programs read it.
 #include <climits>
-#include <regex>
 
-#include "blas/runtime/memory.hpp"
-#include "blas/runtime/settings.hpp"
 #include "include/vblas.h"
-#include "tests/kit/kit.hpp"
+#include "tests/blas/log.hpp"
 
 // A program's own handler. It writes where the log is written, so that the order of the two can be seen.
 int xerbla_(const char* routine, const int* parameter, size_t length)
@@ -104,20 +101,6 @@ const Routine routines[] = {
         "-DDD"},
 };
 
-// What a call with these arguments writes to the log, and what the handler writes.
-std::string log_of(const std::function<void()>& call)
-{
-    blas::settings.verbose = 2;
-    const std::string text = kit::capture(call).err;
-    blas::settings.verbose = 0;
-    return std::regex_replace(text, std::regex("Time=[0-9]+ms"), "Time=0ms");
-}
-std::string line(const std::string& entry, const std::string& items, const std::string& algorithm)
-{
-    return "[Debug] [component=lumenar-arx-blas, version=1.26.1.RC1, name=" + entry + "] [" + items + ", Algorithm=" + algorithm +
-           ", Elapsed Time=0ms]\n";
-}
-
 void make_wrong(Arguments& arguments, Argument argument)
 {
     const bool option = argument == T || argument == U || argument == D;
@@ -142,15 +125,6 @@ TEST(Level2Calls, TheFirstWrongArgumentIsReported)
         wrong.layout = 99;
         if (std::string(routine.entry).find("cblas_") == 0) expect(wrong, 0);
     }
-}
-
-// Runs code while all work memory is lent out.
-template <class Code> void without_memory(Code code)
-{
-    std::vector<void*> pool(512);
-    for (void*& block : pool) block = blas::BlasMemoryAlloc(1);
-    code();
-    for (void* block : pool) blas::BlasMemoryFree(block);
 }
 
 TEST(Level2Calls, EveryEndingHasItsLine)

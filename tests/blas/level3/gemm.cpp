@@ -1,23 +1,11 @@
 // Every form of a matrix product against three loops. The data are whole numbers, so all sums are exact in any order.
 #include <thread>
 
-#include "tests/blas/level3/matrix.hpp"
+#include "tests/blas/level3/gemm.hpp"
 
 namespace {
 
 using kit::Matrix;
-
-template <class T> struct Gemm;
-#define GEMM(t, T)                                     \
-    template <> struct Gemm<T> {                       \
-        static constexpr auto by_c = cblas_##t##gemm;  \
-        static constexpr auto by_fortran = t##gemm_;   \
-        static constexpr const char* name = #t "gemm"; \
-    };
-GEMM(s, float)
-GEMM(d, double)
-GEMM(c, std::complex<float>)
-GEMM(z, std::complex<double>)
 
 constexpr CBLAS_TRANSPOSE operations[] = {CblasNoTrans, CblasTrans, CblasConjNoTrans, CblasConjTrans};
 char letter(CBLAS_TRANSPOSE op) { return op == CblasNoTrans ? 'n' : op == CblasTrans ? 'T' : op == CblasConjTrans ? 'C' : 'r'; }
@@ -113,6 +101,64 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
                 EXPECT_TRUE(same(columns.by_fortran(), wanted)) << which;
                 EXPECT_TRUE(same(rows.by_c(), wanted)) << which;
             }
+}
+
+// Without steps or with alpha = 0 only beta is applied: A and B may be missing.
+TYPED_TEST(GemmOf, WithoutAProductScalesC)
+{
+    using T = TypeParam;
+    const T zero = 0, one = 1, two = 2;
+    for (const int n : {7, 120}) {
+        const Product<T> p(CblasColMajor, CblasNoTrans, CblasNoTrans, n, n, 3, one, two);
+        Matrix<T> wanted = p.c, got = p.c;
+        for (int j = 0; j < n; ++j)
+            for (int i = 0; i < n; ++i) wanted(i, j) *= two;
+        Gemm<T>::by_c(
+            CblasColMajor, CblasNoTrans, CblasNoTrans, n, n, 0, kit::by_c(one), nullptr, n, nullptr, n, kit::by_c(two), got.data, got.ld);
+        EXPECT_TRUE(same(got, wanted));
+        got = p.c;
+        Gemm<T>::by_c(
+            CblasColMajor, CblasNoTrans, CblasNoTrans, n, n, 9, kit::by_c(zero), nullptr, n, nullptr, 9, kit::by_c(two), got.data, got.ld);
+        EXPECT_TRUE(same(got, wanted));
+    }
+}
+
+TEST(Gemm, ReportsAnIllegalArgumentAndReturns)
+{
+    float x = 3;
+    const auto report = [&](int layout) {
+        return kit::capture([&] {
+            cblas_sgemm(CBLAS_LAYOUT(layout), CblasNoTrans, CblasNoTrans, -1, 5, 5, 1, &x, 5, &x, 5, 0, &x, 5);
+        }).out;
+    };
+    EXPECT_EQ(report(101), " ** On entry to SGEMM  parameter number  4 had an illegal value\n");
+    EXPECT_EQ(report(100), " ** On entry to SGEMM  parameter number  0 had an illegal value\n");
+    EXPECT_EQ(x, 3);
+}
+
+TEST(Gemm, ComplexScalarsTakeTheWholeComplexProduct)
+{
+    const std::complex<float> one = 1, two = 2;
+    std::complex<float> c(INFINITY, 0);
+    cblas_cgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, 1, 1, 0, &one, &c, 1, &c, 1, &two, &c, 1);
+    EXPECT_EQ(c.real(), INFINITY);
+    EXPECT_TRUE(std::isnan(c.imag()));
+}
+
+template <class T> void repeat_product(int m, int n, int k)
+{
+    const Product<T> p(CblasColMajor, CblasTrans, CblasConjTrans, m, n, k, T(2), T(-1));
+    const Matrix<T> wanted = p.expected();
+    int wrong = 0;
+    for (int i = 0; i < 500; ++i) wrong += !same(p.by_c(), wanted);
+    EXPECT_EQ(wrong, 0);
+}
+
+TEST(Gemm, RunsOnThreadsAtTheSameTime)
+{
+    std::thread other([] { repeat_product<double>(25, 13, 31); });
+    repeat_product<std::complex<double>>(9, 17, 12);
+    other.join();
 }
 
 }  // namespace

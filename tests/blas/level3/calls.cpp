@@ -1,0 +1,96 @@
+// What the matrix products say about their calls: the argument that they refuse, and the line in the log.
+#include "include/vblas.h"
+#include "tests/blas/log.hpp"
+
+// A program's own handler. It writes where the log is written, so that the order of the two can be seen.
+int xerbla_(const char* routine, const int* parameter, size_t length)
+{
+    std::fprintf(stderr, "%s|%d %d\n", routine, *parameter, int(length));
+    return 0;
+}
+
+namespace {
+
+constexpr auto by_rows = CblasRowMajor, by_columns = CblasColMajor;
+constexpr auto N = CblasNoTrans, T = CblasTrans, wrong = CBLAS_TRANSPOSE(7);
+const double zero[] = {0, 0}, one[] = {1, 0}, two[] = {2, 0};
+const float s_one[] = {1, 0};
+const int minus = -1, few = 2;
+double a[200 * 200 * 2], b[200 * 200 * 2], c[200 * 200 * 2];
+float *const sa = reinterpret_cast<float*>(a), *const sb = reinterpret_cast<float*>(b), *const sc = reinterpret_cast<float*>(c);
+
+struct Call {
+    std::function<void()> make;
+    std::string log;
+};
+void expect(std::initializer_list<Call> calls)
+{
+    for (const Call& call : calls) EXPECT_EQ(log_of(call.make), call.log);
+}
+
+TEST(GemmCalls, TheFirstWrongArgumentIsReported)
+{
+    // Row by row, arguments are those of the product of the transposes.
+    expect({
+        {[] { cblas_sgemm(CBLAS_LAYOUT(100), wrong, wrong, -1, -1, -1, 1, sa, -1, sb, -1, 1, sc, -1); }, "SGEMM |0 7\n"},
+        {[] { cblas_dgemm(by_columns, wrong, wrong, -1, -1, -1, 1, a, -1, b, -1, 1, c, -1); }, "DGEMM |1 7\n"},
+        {[] { cblas_cgemm(by_columns, N, wrong, -1, -1, -1, one, a, -1, b, -1, one, c, -1); }, "CGEMM |2 7\n"},
+        {[] { cblas_cgemm(by_rows, wrong, N, -1, -1, -1, one, a, -1, b, -1, one, c, -1); }, "CGEMM |2 7\n"},
+        {[] { zgemm_("n", "t", &minus, &minus, &minus, one, a, &minus, b, &minus, one, c, &minus); }, "ZGEMM |3 7\n"},
+        {[] { cblas_sgemm(by_rows, N, N, -1, 5, 5, 1, sa, 5, sb, 5, 1, sc, 5); }, "SGEMM |4 7\n"},
+        {[] { cblas_sgemm(by_columns, N, N, 4, 6, -1, 1, sa, 0, sb, 0, 1, sc, 0); }, "SGEMM |5 7\n"},
+        {[] { cblas_sgemm(by_rows, N, T, 4, 6, 8, 1, sa, 7, sb, 7, 1, sc, 5); }, "SGEMM |8 7\n"},
+        {[] { cblas_sgemm(by_rows, N, T, 4, 6, 8, 1, sa, 7, sb, 8, 1, sc, 5); }, "SGEMM |10 7\n"},
+        {[] { cblas_sgemm(by_rows, N, T, 4, 6, 8, 1, sa, 8, sb, 8, 1, sc, 5); }, "SGEMM |13 7\n"},
+        {[] { sgemm_("x", "n", &few, &few, &few, s_one, sa, &few, sb, &few, s_one, sc, &few); }, "SGEMM |1 7\n"},
+        {[] { sgemm_("x", "n", nullptr, &few, &few, s_one, sa, &few, sb, &few, s_one, sc, &few); }, ""},
+    });
+}
+
+std::string sizes(int m, int n, int k, int op_a = 0, int op_b = 0)
+{
+    return "M=" + std::to_string(m) + ", N=" + std::to_string(n) + ", K=" + std::to_string(k) + ", TransA=" + std::to_string(op_a) +
+           ", TransB=" + std::to_string(op_b) + ", Threads=1";
+}
+
+TEST(GemmCalls, TheLogTellsSmallProductsApart)
+{
+    const auto single = [](int m, int n, int k, float alpha, float beta, const char* algorithm) {
+        const auto call = [=] { cblas_sgemm(by_columns, N, N, m, n, k, alpha, sa, m, sb, k, beta, sc, m); };
+        return Call{call, line("cblas_sgemm", sizes(m, n, k), algorithm)};
+    };
+    const auto complex = [](int n, int k, const double* alpha, const double* beta, const char* algorithm) {
+        const auto call = [=] { cblas_zgemm(by_columns, T, CblasConjNoTrans, n, n, k, alpha, a, 200, b, 200, beta, c, 200); };
+        return Call{call, line("cblas_zgemm", sizes(n, n, k, 1, 2), algorithm)};
+    };
+    expect({
+        single(60, 60, 60, 1, 0, "SMALL"),
+        single(61, 60, 60, 1, 0, "DEFAULT"),
+        single(63, 63, 63, 1, 1, "SMALL"),
+        single(19, 46, 500, 2, 1, "SMALL"),
+        single(19, 47, 500, 2, 1, "DEFAULT"),
+        single(19, 46, 168, 2, 1, "DEFAULT"),
+        single(100, 100, 0, 1, 2, "SMALL"),
+        single(101, 100, 0, 1, 2, "DEFAULT"),
+        single(100, 100, 101, 0, 1, "DEFAULT"),
+        single(0, 5, 5, 1, 1, "DEFAULT"),
+        complex(74, 74, one, zero, "SMALL"),
+        complex(75, 75, one, zero, "DEFAULT"),
+        complex(68, 69, one, two, "DEFAULT"),
+        complex(100, 100, zero, two, "SMALL"),
+        {[] { cblas_dgemm(by_rows, N, T, 4, 6, 8, 1, a, 8, b, 8, 0, c, 6); }, line("cblas_dgemm", sizes(6, 4, 8, 1, 0), "SMALL")},
+        {[] { cblas_dgemm(by_rows, N, T, 4, 6, 8, 1, a, 8, nullptr, 8, 0, c, 6); }, line("cblas_dgemm", sizes(6, 4, 8, 1, 0), "DEFAULT")},
+    });
+}
+
+TEST(GemmCalls, WithoutMemoryNothingIsComputed)
+{
+    c[0] = 5;
+    without_memory([] {
+        const auto call = [] { cblas_dgemm(by_columns, N, N, 200, 200, 200, 1, a, 200, b, 200, 2, c, 200); };
+        EXPECT_EQ(log_of(call), "DGEMM |19 7\n" + line("cblas_dgemm", sizes(200, 200, 200), "DEFAULT"));
+    });
+    EXPECT_EQ(c[0], 5);
+}
+
+}  // namespace
