@@ -10,20 +10,20 @@ typedef uint64_t qemu_plugin_id_t;
 struct qemu_plugin_tb;
 struct qemu_plugin_insn;
 enum { INLINE_ADD_U64 = 0 };
-extern size_t qemu_plugin_tb_n_insns(const struct qemu_plugin_tb *block);
-extern struct qemu_plugin_insn *qemu_plugin_tb_get_insn(const struct qemu_plugin_tb *block, size_t i);
-extern const void *qemu_plugin_insn_data(const struct qemu_plugin_insn *insn);
-extern const char *qemu_plugin_insn_symbol(const struct qemu_plugin_insn *insn);
-extern void qemu_plugin_register_vcpu_tb_exec_inline(struct qemu_plugin_tb *block, int op, void *to, uint64_t value);
-extern void qemu_plugin_register_vcpu_tb_trans_cb(qemu_plugin_id_t id, void (*call)(qemu_plugin_id_t, struct qemu_plugin_tb *));
-extern void qemu_plugin_register_atexit_cb(qemu_plugin_id_t id, void (*call)(qemu_plugin_id_t, void *), void *arg);
+extern size_t qemu_plugin_tb_n_insns(const struct qemu_plugin_tb* block);
+extern struct qemu_plugin_insn* qemu_plugin_tb_get_insn(const struct qemu_plugin_tb* block, size_t i);
+extern const void* qemu_plugin_insn_data(const struct qemu_plugin_insn* insn);
+extern const char* qemu_plugin_insn_symbol(const struct qemu_plugin_insn* insn);
+extern void qemu_plugin_register_vcpu_tb_exec_inline(struct qemu_plugin_tb* block, int op, void* to, uint64_t value);
+extern void qemu_plugin_register_vcpu_tb_trans_cb(qemu_plugin_id_t id, void (*call)(qemu_plugin_id_t, struct qemu_plugin_tb*));
+extern void qemu_plugin_register_atexit_cb(qemu_plugin_id_t id, void (*call)(qemu_plugin_id_t, void*), void* arg);
 
 #define SHOWN __attribute__((visibility("default")))
 SHOWN int qemu_plugin_version = 1;
 
 enum kind { VECTOR_FLOAT, VECTOR_OTHER, SCALAR_FLOAT, MEMORY, BRANCH, OTHER, KINDS };
-static const char *const kind_names[KINDS] = {
-    "SVE and SME floating point", "SVE integer, permute and predicate", "NEON and scalar floating point", "loads and stores", "branches", "other"};
+static const char* const kind_names[KINDS] = {"SVE and SME floating point", "SVE integer, permute and predicate",
+    "NEON and scalar floating point", "loads and stores", "branches", "other"};
 static uint64_t by_kind[KINDS];
 
 /* By the top-level encoding groups of the instruction set. */
@@ -44,20 +44,20 @@ static struct function {
     uint64_t count;
 } functions[TABLE];
 
-static struct function *function_named(const char *name)
+static struct function* function_named(const char* name)
 {
     if (!name || !*name) name = "(no symbol)";
     uint32_t hash = 5381;
-    for (const char *p = name; *p; ++p) hash = hash * 33 + (unsigned char)*p;
+    for (const char* p = name; *p; ++p) hash = hash * 33 + (unsigned char)*p;
     for (uint32_t i = 0; i < TABLE; ++i) {
-        struct function *f = &functions[(hash + i) % TABLE];
+        struct function* f = &functions[(hash + i) % TABLE];
         if (!f->name[0]) strncpy(f->name, name, sizeof f->name - 1);
         if (!strncmp(f->name, name, sizeof f->name - 1)) return f;
     }
     return &functions[0];
 }
 
-static void count_block(qemu_plugin_id_t id, struct qemu_plugin_tb *block)
+static void count_block(qemu_plugin_id_t id, struct qemu_plugin_tb* block)
 {
     (void)id;
     const size_t length = qemu_plugin_tb_n_insns(block);
@@ -70,15 +70,15 @@ static void count_block(qemu_plugin_id_t id, struct qemu_plugin_tb *block)
     }
     for (int kind = 0; kind < KINDS; ++kind)
         if (kinds[kind]) qemu_plugin_register_vcpu_tb_exec_inline(block, INLINE_ADD_U64, &by_kind[kind], kinds[kind]);
-    struct function *f = function_named(qemu_plugin_insn_symbol(qemu_plugin_tb_get_insn(block, 0)));
+    struct function* f = function_named(qemu_plugin_insn_symbol(qemu_plugin_tb_get_insn(block, 0)));
     qemu_plugin_register_vcpu_tb_exec_inline(block, INLINE_ADD_U64, &f->count, length);
 }
 
-static void report(qemu_plugin_id_t id, void *arg)
+static void report(qemu_plugin_id_t id, void* arg)
 {
     (void)id, (void)arg;
-    const char *path = getenv("INSTRUCTIONS_OUT");
-    FILE *out = path ? fopen(path, "w") : stderr;
+    const char* path = getenv("INSTRUCTIONS_OUT");
+    FILE* out = path ? fopen(path, "w") : stderr;
     if (!out) return;
     for (int kind = 0; kind < KINDS; ++kind) fprintf(out, "%llu %s\n", (unsigned long long)by_kind[kind], kind_names[kind]);
     for (int i = 0; i < TABLE; ++i)
@@ -86,7 +86,7 @@ static void report(qemu_plugin_id_t id, void *arg)
     if (path) fclose(out);
 }
 
-SHOWN int qemu_plugin_install(qemu_plugin_id_t id, const void *info, int argc, char **argv)
+SHOWN int qemu_plugin_install(qemu_plugin_id_t id, const void* info, int argc, char** argv)
 {
     (void)info, (void)argc, (void)argv;
     qemu_plugin_register_vcpu_tb_trans_cb(id, count_block);
