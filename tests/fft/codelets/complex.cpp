@@ -1,0 +1,158 @@
+// The complex codelets of one precision: direct ones against the defining sum, all others column by column against those.
+#include <cmath>
+#include <limits>
+#include <set>
+
+#include "fft/codelets/codelets.hpp"
+#include "tests/kit/kit.hpp"
+
+using namespace VFFT;
+
+namespace {
+
+constexpr int radices[] = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 32, 37, 64};
+constexpr double unit = by_precision(0x1p-53, 0x1p-24, 0x1p-11);
+using Array = kit::Guarded<Cpx>;
+
+Array random(i64 n, int seed = 1)
+{
+    kit::Integers draw(seed, 1 << 20);
+    Array x(n);
+    for (Cpx& value : x) value.re = Real(draw.next() * 0x1p-20), value.im = Real(draw.next() * 0x1p-20);
+    return x;
+}
+
+// The transform of one column by the codelets that all others of their vector unit are compared with.
+struct Reference {
+    bool sve;
+
+    void operator()(int r, i64 sign, const Cpx* in, Cpx* out) const
+    {
+        if (!sve) return r == 8 ? neon_direct_strided.find(r, sign)(out, in, 1, 1) : neon_direct.find(r, sign)(out, in);
+        Cpx x[64 * group] = {}, y[64 * group];
+        for (int k = 0; k < r; ++k) x[k * group] = in[k];
+        sve_batched.find(r, sign)(y, x, group, group);
+        for (int k = 0; k < r; ++k) out[k] = y[k * group];
+    }
+};
+
+void expect_transform(int r, i64 sign, const Cpx* in, const Cpx* out, const char* family)
+{
+    for (int k = 0; k < r; ++k) {
+        long double re = 0, im = 0;
+        for (int p = 0; p < r; ++p) {
+            const long double angle = sign * 2 * M_PIl * (p * k % r) / r, c = cosl(angle), s = sinl(angle);
+            re += c * in[p].re - s * in[p].im, im += c * in[p].im + s * in[p].re;
+        }
+        const double error = std::hypot(double(re - out[k].re), double(im - out[k].im));
+        EXPECT_LT(error, 4 * unit * r) << family << ", radix " << r << ", sign " << sign << ", output " << k;
+    }
+}
+
+TEST(Codelets, DirectOnesTransform)
+{
+    for (int r : radices)
+        for (i64 sign : {-1, 1}) {
+            const Array x = random(r);
+            Array y(r);
+            for (bool sve : {false, true}) {
+                if (!sve && !has_neon_codelets) continue;
+                Reference{sve}(r, sign, x, y);
+                expect_transform(r, sign, x, y, sve ? "SVE" : "NEON");
+            }
+        }
+}
+
+// A stage of l * m columns, `together` neighbouring transforms at once. Its twiddle factors are powers of i, different for each
+// leg and column, so that products are exact.
+struct Family {
+    const char* name;
+    const Codelets<StageFn>* codelets;
+    Reference column;
+    i64 l, m;  // more than 1 where the stage may have more than one
+    bool strided = false;
+    i64 together = 1;
+    bool dit = false, in_place = false;
+};
+
+Cpx power_of_i(Cpx x, int e)
+{
+    for (; e % 4; --e) x = {Real(-x.im), x.re};
+    return x;
+}
+
+// Where the twiddle factor of leg p of column j lies.
+i64 twiddle_place(i64 group, i64 l, int r, i64 j, int p)
+{
+    if (!group) group = l;
+    const i64 block = j / group * group;
+    return block + group > l ? j * (r - 1) + p - 1 : block * (r - 1) + (p - 1) * group + j - block;
+}
+
+void check(const Family& f, int r, i64 sign, i64 l, i64 m, i64 is, i64 os)
+{
+    const i64 n = r * l * m;
+    const Array x = random(n * is + f.together - is, 7);
+    Array y(f.in_place ? x : Array((n - 1) * os + f.together, {Real(77), Real(77)})), expected = y;
+    Array twiddles(l * (r - 1));
+    const bool twiddled = f.l > 1;
+    for (i64 j = 0; j < l; ++j)
+        for (int p = 1; p < r; ++p) {
+            Cpx& w = twiddles[twiddle_place(f.codelets->twiddle_group, l, r, j, p)];
+            w = power_of_i({1, 0}, j * p);
+            if (f.m > 1 && !f.dit && j == 0) w.re = w.im = Real(std::numeric_limits<float>::quiet_NaN());  // never read
+        }
+    for (i64 t = 0; t < f.together; ++t)
+        for (i64 j = 0; j < l; ++j)
+            for (i64 q = 0; q < m; ++q) {
+                Cpx legs[64], results[64];
+                for (int p = 0; p < r; ++p)
+                    legs[p] = power_of_i(x[(f.dit ? (p * m + q) * l + j : (j * r + p) * m + q) * is + t], twiddled ? j * p : 0);
+                f.column(r, sign, legs, results);
+                for (int k = 0; k < r; ++k) expected[(f.dit ? (q * r + k) * l + j : (k * l + j) * m + q) * os + t] = results[k];
+            }
+
+    const FftStage stage{nullptr, u64(m), u64(l), u64(is), u64(os), twiddled ? twiddles.data() : nullptr, u64(r), sign, 0, 0};
+    f.codelets->find(r, sign)(&stage, f.in_place ? y : x, y);
+    i64 wrong = 0;
+    for (i64 i = 0; i < i64(y.size()); ++i) wrong += !(y[i].re == expected[i].re && y[i].im == expected[i].im);
+    EXPECT_TRUE(wrong == 0 && y.intact()) << f.name << ", radix " << r << ", sign " << sign << ", l = " << l << ", m = " << m
+                                          << ", strides " << is << ", " << os << ": " << wrong << " elements differ";
+}
+
+TEST(Codelets, StagesTransformEveryColumnAlike)
+{
+    const Reference neon{false}, sve{true};
+    std::vector<Family> families{
+        {"SVE first", &sve_first, sve, 1, 2, false, 1, false, true},
+        {"SVE first strided", &sve_first_strided, sve, 1, 2, true, 1},
+        {"SVE first group", &sve_first_group, sve, 1, 2, true, group},
+        {"SVE middle", &sve_middle, sve, 2, 2},
+        {"SVE middle group", &sve_middle_group, sve, 2, 2, false, group},
+        {"SVE last", &sve_last, sve, 2, 1},
+        {"SVE last strided", &sve_last_strided, sve, 2, 1, true, 1},
+        {"SVE last group", &sve_last_group, sve, 2, 1, true, group},
+        {"SVE DIT first", &sve_dit_first, sve, 1, 2, false, 1, true},
+        {"SVE DIT middle", &sve_dit_middle, sve, 2, 2, false, 1, true},
+        {"SVE DIT last", &sve_dit_last, sve, 2, 1, false, 1, true},
+    };
+    if (has_neon_codelets)
+        families.insert(families.end(), {
+                                            {"NEON first", &neon_first, neon, 1, 2, false, 1, false, true},
+                                            {"NEON first strided", &neon_first_strided, neon, 1, 2, true, 1},
+                                            {"NEON middle", &neon_middle, neon, 2, 2},
+                                            {"NEON last", &neon_last, neon, 2, 1},
+                                            {"NEON last strided", &neon_last_strided, neon, 2, 1, true, 1},
+                                        });
+    for (const Family& f : families)
+        for (int r : radices)
+            for (i64 sign : {-1, 1})
+                for (i64 n : {1, 2, 3, 5, by_precision(9, 17, 33)}) {  // up to two of the longest vectors and one
+                    if (f.together > 1 && n > 3) continue;
+                    const i64 l = f.l > 1 ? (f.m > 1 ? 3 : n) : 1, m = f.m > 1 ? n : 1, together = f.together;
+                    check(f, r, sign, l, m, together, together);
+                    if (f.strided) check(f, r, sign, l, m, together + 2, together + 1);
+                }
+}
+
+}  // namespace
