@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "fft/core/plan.hpp"
+#include "simd/registers.hpp"
 
 namespace VFFT {
 
@@ -29,28 +30,63 @@ template <class T> void copy_nd(const T* in, T* out, const Dimension* dims, int 
         for (i64 i = 0; i < dims->n; ++i) copy_nd(in + i * dims->is, out + i * dims->os, dims + 1, rank - 1);
 }
 
-// out[j*os + i] = in[i*is + j] for i < rows, j < cols, where an element is `width` neighbouring Ts that stay together:
-// out[j*os + i*width + t] = in[i*is + j*width + t]. Halving the longer side until a block fits the cache makes it fast at
-// every size. `put` stores one element; the default copies it.
-template <int width = 1, class T, class Put> void transpose(const T* in, T* out, i64 rows, i64 cols, i64 is, i64 os, Put put)
+// Something to hold an element of this many bytes, in one register where it fits.
+typedef u64 Quad __attribute__((vector_size(16)));
+template <u64 bytes> struct Wide {
+    Quad part[bytes / 16];
+};
+template <u64 bytes> using Element = std::conditional_t<bytes == 2, std::uint16_t,
+    std::conditional_t<bytes == 4, u32, std::conditional_t<bytes == 8, u64, std::conditional_t<bytes == 16, Quad, Wide<bytes>>>>>;
+
+// Moves a tile of side x side elements; all are loaded before the first is stored.
+template <int side, int width, class T, class Load> INLINE void transpose_tile(const T* in, T* out, i64 is, i64 os, Load load)
 {
-    constexpr i64 block = 16;
-    if (rows > block && rows >= cols) {
+    using Value __attribute__((may_alias, aligned(alignof(T)))) = decltype(load(in));
+    registers<Value, side * side>([&](auto tile) INLINED {
+        unroll<side>([&](auto i) INLINED {
+            const T* row = in + i * is;
+            asm("" : "+r"(row));  // else the compiler keeps the offset of every element in a register of its own
+            unroll<side>([&](auto j) INLINED { tile[i * side + j] = load(row + j * width); });
+        });
+        unroll<side>([&](auto j) INLINED {
+            T* row = out + j * os;
+            asm("" : "+r"(row));
+            unroll<side>([&](auto i) INLINED { *reinterpret_cast<Value*>(row + i * width) = tile[i * side + j]; });
+        });
+    });
+}
+
+// out[j*os + i] = in[i*is + j] for i < rows, j < cols, where an element is `width` neighbouring Ts that stay together:
+// out[j*os + i*width + t] = in[i*is + j*width + t]. load(from) reads an element and may change it on the way.
+template <int width = 1, class T, class Load> void transpose(const T* in, T* out, i64 rows, i64 cols, i64 is, i64 os, Load load)
+{
+    constexpr i64 block = 16, side = width * sizeof(T) <= 16 ? 4 : 1;
+    if (rows > block && rows >= cols) {  // halving the longer side until a block fits the cache is fast at every size
         const i64 half = (rows / 2 + block - 1) / block * block;
-        transpose<width>(in, out, half, cols, is, os, put);
-        transpose<width>(in + half * is, out + half * width, rows - half, cols, is, os, put);
+        transpose<width>(in, out, half, cols, is, os, load);
+        transpose<width>(in + half * is, out + half * width, rows - half, cols, is, os, load);
     } else if (cols > block) {
         const i64 half = (cols / 2 + block - 1) / block * block;
-        transpose<width>(in, out, rows, half, is, os, put);
-        transpose<width>(in + half * width, out + half * os, rows, cols - half, is, os, put);
+        transpose<width>(in, out, rows, half, is, os, load);
+        transpose<width>(in + half * width, out + half * os, rows, cols - half, is, os, load);
     } else {
-        for (i64 j = 0; j < cols; ++j)
-            for (i64 i = 0; i < rows; ++i) put(out + j * os + i * width, in + i * is + j * width);
+        const i64 tiled_rows = rows / side * side, tiled_cols = cols / side * side;
+        const auto tile = [&]<int n>(std::integral_constant<int, n>, i64 i, i64 j)
+                              INLINED { transpose_tile<n, width>(in + i * is + j * width, out + j * os + i * width, is, os, load); };
+        for (i64 j = 0; j < tiled_cols; j += side)
+            for (i64 i = 0; i < tiled_rows; i += side) tile(std::integral_constant<int, side>(), i, j);
+        for (i64 i = tiled_rows; i < rows; ++i)
+            for (i64 j = 0; j < tiled_cols; ++j) tile(std::integral_constant<int, 1>(), i, j);
+        for (i64 j = tiled_cols; j < cols; ++j)
+            for (i64 i = 0; i < rows; ++i) tile(std::integral_constant<int, 1>(), i, j);
     }
 }
 template <int width = 1, class T> void transpose(const T* in, T* out, i64 rows, i64 cols, i64 is, i64 os)
 {
-    transpose<width>(in, out, rows, cols, is, os, [](T* to, const T* from) { std::memcpy(to, from, width * sizeof(T)); });
+    transpose<width>(in, out, rows, cols, is, os, [](const T* from) INLINED {
+        using Whole __attribute__((may_alias, aligned(alignof(T)))) = Element<width * sizeof(T)>;
+        return *reinterpret_cast<const Whole*>(from);
+    });
 }
 
 }  // namespace VFFT

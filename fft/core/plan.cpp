@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <new>
+#include <span>
 
 namespace VFFT {
 
@@ -16,8 +17,13 @@ Problem& Problem::shape(const Dimension* dimensions, int count)
 
 Problem& Problem::batch(const Dimension* loops, int count)
 {
-    howmany_rank = count;
-    std::copy_n(loops, count, howmany);
+    howmany_rank = 0;
+    for (const Dimension& loop : std::span(loops, count)) {
+        Dimension* const outer = howmany_rank ? &howmany[howmany_rank - 1] : nullptr;
+        if (loop.n == 1) continue;
+        if (outer && outer->is == loop.n * loop.is && outer->os == loop.n * loop.os) *outer = {outer->n * loop.n, loop.is, loop.os};
+        else howmany[howmany_rank++] = loop;
+    }
     return *this;
 }
 
@@ -38,11 +44,7 @@ void fft_problem_set_dims(Problem& problem, int rank, const int* n, const int* i
     }
 }
 
-void fft_problem_set_howmany(Problem& problem, i64 howmany, i64 idist, i64 odist)
-{
-    if (howmany == 1) problem.single();
-    else problem.batch({howmany, idist, odist});
-}
+void fft_problem_set_howmany(Problem& problem, i64 howmany, i64 idist, i64 odist) { problem.batch({howmany, idist, odist}); }
 
 bool fits_memory(const Problem& problem)
 {

@@ -50,6 +50,8 @@ struct Problem {
     void* distributed = nullptr;  // record of the distributed layer; whoever destroys the root releases it
 
     const Dimension& last() const { return dims[rank - 1]; }
+    i64 in_bytes() const { return has_real(Kind::r2c) ? sizeof(Real) : sizeof(Cpx); }  // of an element
+    i64 out_bytes() const { return has_real(Kind::c2r) || kind == Kind::upsampling_row ? sizeof(Real) : sizeof(Cpx); }
     bool in_place() const { return in == out; }
     bool is_single_1d() const { return rank == 1 && howmany_rank == 0; }
     bool is_batch_1d() const { return rank == 1 && howmany_rank == 1; }
@@ -58,10 +60,13 @@ struct Problem {
     Problem& as(Kind new_kind, i64 new_sign) { return kind = new_kind, sign = new_sign, *this; }
     Problem& shape(const Dimension* dimensions, int count);
     Problem& shape(Dimension dimension) { return shape(&dimension, 1); }
-    Problem& batch(const Dimension* loops, int count);
+    Problem& batch(const Dimension* loops, int count);  // loops that continue each other become one
     Problem& batch(Dimension loop) { return batch(&loop, 1); }
     Problem& single() { return batch(nullptr, 0); }
     Problem& on(const void* input, void* output) { return in = input, out = output, *this; }  // where it will really run
+
+private:
+    bool has_real(Kind real_on_this_side) const { return split || kind == Kind::r2r || kind == real_on_this_side; }
 };
 
 // Lengths and layout as callers give them: strides of the innermost dimension, and the shapes of larger arrays that hold the

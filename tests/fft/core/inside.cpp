@@ -1,0 +1,168 @@
+// What lies inside the core, compiled for one precision: lengths, twiddle factors, memory, and solvers that the planner would
+// not choose by itself.
+#include "fft/core/factor.hpp"
+#include "fft/core/twiddle.hpp"
+#include "tests/fft/transforms.hpp"
+
+using namespace VFFT;
+
+namespace {
+
+constexpr double accuracy = by_precision(1e-15, 5e-7, 2e-3);
+
+Problem complex_1d(i64 n, i64 sign = -1)
+{
+    Problem problem;
+    problem.as(Kind::c2c, sign).shape({n, 1, 1});
+    return problem;
+}
+
+std::vector<u64> chain(const Problem& problem)
+{
+    const Factors factors = fft_factor_c2c(problem, problem.last().n);
+    return {factors.radix, factors.radix + factors.count};
+}
+
+}  // namespace
+
+TEST(Factors, TablesFirstThenPreferences)
+{
+    const std::pair<int, std::vector<u64>> chains[] = {{64, {16, 4}}, {24, {12, 2}}, {512, {16, 32}}, {1000, {20, 10, 5}}, {81, {9, 9}},
+        {243, {9, 9, 3}}, {74, {37, 2}}, {37, {37}}, {41, {41}}, {15936, {83, 64, 3}}, {1763 * 6, {1763, 6}}};
+    for (const auto& [n, expected] : chains) EXPECT_EQ(chain(complex_1d(n)), expected) << n;
+    EXPECT_EQ(chain(complex_1d(512).batch({group, 1, 1})), (std::vector<u64>{8, 4, 16}));
+    EXPECT_EQ(chain(complex_1d(512).batch({group + 1, 1, 1})), (std::vector<u64>{16, 32}));
+    EXPECT_EQ(fft_factor_c2c(complex_1d(1), 1).count, 0);
+
+    for (const int n : {1, 2, 74, 37 * 37}) EXPECT_FALSE(fft_has_large_prime_factor(n)) << n;
+    for (const int n : {41, 82, 41 * 43}) EXPECT_TRUE(fft_has_large_prime_factor(n)) << n;
+    for (const int n : {1, 2, 3, 37, 65537}) EXPECT_TRUE(fft_is_prime(n)) << n;
+    for (const int n : {4, 9, 49, 1763}) EXPECT_FALSE(fft_is_prime(n)) << n;
+    EXPECT_EQ(fft_strip_factors(7 * 64, r2c_sorensen_radices), 7u);
+    EXPECT_EQ(fft_strip_factors(2916, c2r_sorensen_radices), 1u);
+}
+
+TEST(Twiddles, MirrorExactlyAndLieInBlocks)
+{
+    const auto equal = [](Cpx a, double re, double im) { return a.re == Real(re) && a.im == Real(im); };
+    for (const i64 n : {4, 12, 1000}) {
+        EXPECT_TRUE(equal(fft_twiddle_exact(0, n), 1, 0) && equal(fft_twiddle_exact(-n, n), 1, 0));
+        EXPECT_TRUE(equal(fft_twiddle_exact(n / 4, n), 0, 1) && equal(fft_twiddle_exact(-n / 4, n), 0, -1));
+        EXPECT_TRUE(equal(fft_twiddle_exact(n / 2, n), -1, 0));
+        for (i64 k = 0; k < n; ++k) {
+            const Cpx a = fft_twiddle_exact(k, n), b = fft_twiddle_exact(n - k, n);
+            EXPECT_TRUE(a.re == b.re && a.im == -b.im) << k << " of " << n;
+            EXPECT_NEAR(a.re, std::cos(2 * M_PI * k / n), accuracy);
+            EXPECT_NEAR(a.im, std::sin(2 * M_PI * k / n), accuracy);
+        }
+    }
+    // Five columns of a stage of radix 3, whose places are written as column and leg:
+    constexpr u64 l = 5, m = 2, n = 3 * l * m;
+    const std::pair<u64, std::vector<int>> layouts[] = {{1, {1, 2, 11, 12, 21, 22, 31, 32, 41, 42}},
+        {2, {1, 11, 2, 12, 21, 31, 22, 32, 41, 42}}, {0, {1, 11, 21, 31, 41, 2, 12, 22, 32, 42}}};
+    for (const auto& [width, places] : layouts) {
+        Cpx table[2 * l];
+        twiddles(table, n, 3, l, m, -1, width);
+        for (u64 i = 0; i < 2 * l; ++i) {
+            const Cpx expected = fft_twiddle_exact(-i64(places[i] / 10 * (places[i] % 10) * m), n);
+            EXPECT_TRUE(equal(table[i], expected.re, expected.im)) << "width " << width << " place " << i;
+        }
+    }
+}
+
+TEST(Memory, IsAlignedAndReportedWhenMissing)
+{
+    for (const u64 bytes : {0, 1, 1000}) {
+        void* const block = fft_internal_malloc(bytes);
+        EXPECT_TRUE(block && reinterpret_cast<u64>(block) % 64 == 0);
+        fft_internal_free(block);
+    }
+    EXPECT_FALSE(fft_internal_malloc(SIZE_MAX) || fft_internal_malloc(SIZE_MAX - 71) || fft_internal_malloc(SIZE_MAX / 2));
+    double foreign[4] = {};
+    fft_internal_free(foreign + 2);
+    fft_internal_free(nullptr);
+}
+
+TEST(Scratch, IsThePlansOwnUntilSomebodyElseTakesIt)
+{
+    FftPlan plan;
+    ASSERT_TRUE(plan.create_work(100));
+    for (int repeat = 0; repeat < 2; ++repeat) {
+        const Scratch first(plan), second(plan);
+        const char *const own = first, *const other = second;
+        EXPECT_EQ(own, plan.work);
+        EXPECT_TRUE(other && other != own);
+    }
+}
+
+TEST(Solvers, GiveTheRightResultOnTheirOwn)
+{
+    struct Row {
+        const char* solver;
+        std::vector<int> lengths;
+        int stride, howmany, distance;
+    };
+    const std::vector<int> radices = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 32, 37, 64};
+    const std::vector<int> chains = {22, 64, 74, 96, 210, 1000, 1024, 1024 * 5, 29 * 31, 31 * 37 * 2, 23 * 19 * 3};
+    const std::vector<int> sve_radices = {2, 3, 5, 8, 13, 16, 24, 37, 64};
+    std::vector<Row> rows = {{"solve_problem_c2c_1d_direct_sve", sve_radices, 1, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 1, 1, 0},
+        {"solve_problem_c2c_1d_sve", chains, 3, 1, 0}, {"solve_problem_c2c_1d_sve", chains, group, group, 1},
+        {"solve_problem_c2c_1d_sve", chains, group + 3, group, 1},
+        {"solve_problem_c2c_many_direct_parallel_sve", radices, 3 * group + 2, 3 * group + 1, 1}};
+    if (has_neon_codelets)
+        rows.insert(rows.end(),
+            {{"solve_problem_c2c_1d_direct_neon", radices, 1, 1, 0}, {"solve_problem_c2c_1d_direct_discrete_neon", radices, 2, 1, 0},
+                {"solve_problem_c2c_1d_neon", chains, 1, 1, 0}, {"solve_problem_c2c_1d_neon", chains, 5, 1, 0}});
+    for (const Row& row : rows)
+        for (const int n : row.lengths)
+            for (const int sign : {-1, 1}) {
+                SCOPED_TRACE(testing::Message() << row.solver << " n " << n << " stride " << row.stride << " sign " << sign);
+                Problem problem = complex_1d(n, sign).shape({n, row.stride, row.stride});
+                if (row.howmany > 1) problem.batch({row.howmany, row.distance, row.distance});
+                problem.measure = true;
+                FftPlan plan(problem);
+                ASSERT_TRUE(plan_with(plan, row.solver));
+                const kit::Guarded<Cpx> in((n - 1) * row.stride + 1 + (row.howmany - 1) * row.distance), out(in.size());
+                const fft::Values x = fft::some_values(n * row.howmany);
+                for (int i = 0; i < n * row.howmany; ++i)
+                    in[i % n * row.stride + i / n * row.distance] = {Real(x[i].real()), Real(x[i].imag())};
+                plan.run(in.data(), out.data());
+                for (int b = 0; b < row.howmany; ++b) {
+                    fft::Values result(n);
+                    for (int i = 0; i < n; ++i) {
+                        const Cpx y = out[i * row.stride + b * row.distance];
+                        result[i] = {double(y.re), double(y.im)};
+                    }
+                    const fft::Values expected = fft::dft(fft::Values(x.begin() + b * n, x.begin() + (b + 1) * n), sign);
+                    EXPECT_LE(fft::error(result, expected), accuracy * std::log2(n));
+                }
+            }
+}
+
+TEST(Planner, TakesTheFirstSolverThatAccepts)
+{
+    struct Row {
+        Problem problem;
+        const char *solver, *executor;
+    };
+    const bool neon = has_neon_codelets;
+    const Row rows[] = {
+        {complex_1d(12), neon ? "solve_problem_c2c_1d_direct_neon" : "solve_problem_c2c_1d_direct_sve",
+            neon ? "execute_c2c_1d_direct_neon" : "execute_c2c_1d_direct_sve"},
+        {complex_1d(64), "solve_problem_c2c_1d_sve", "execute_1d_two_stages_sve"},
+        {complex_1d(1000), "solve_problem_c2c_1d_sve", "execute_1d_sve"},
+        {complex_1d(1000).shape({1000, 1, 2}), "solve_problem_c2c_1d_sve", "execute_1d_discrete_sve"},
+        {complex_1d(12).batch({0, 12, 12}), "solve_problem_many_reset", "execute_many_reset"},
+        {complex_1d(12).shape({12, 9, 9}).batch({group + 1, 1, 1}), "solve_problem_c2c_many_parallel", "execute_c2c_many_parallel"},
+        {complex_1d(12).shape({12, 99, 99}).batch({2 * group, 1, 1}), "solve_problem_c2c_many_block_col_col",
+            "execute_c2c_many_block_col_col_parallel"},
+        {complex_1d(12).batch({group, 12, 12}), "solve_problem_dft_many", "execute_many"},
+        {complex_1d(6).shape({6, 5, 1}).batch({5, 1, 6}), nullptr, "execute_overlay"},
+    };
+    for (const Row& row : rows) {
+        FftPlan plan(row.problem);
+        ASSERT_TRUE(fft_planner_plan(plan)) << row.executor;
+        EXPECT_STREQ(plan.solver, row.solver);
+        EXPECT_STREQ(plan.executor, row.executor);
+    }
+}

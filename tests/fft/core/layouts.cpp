@@ -1,0 +1,174 @@
+// Complex transforms of any rank in any layout: batches, strides, larger arrays around the data, in place.
+#include "tests/fft/transforms.hpp"
+
+using namespace fft;
+
+namespace {
+
+template <class Precision> struct Layouts : testing::Test {
+};
+TYPED_TEST_SUITE(Layouts, Precisions);
+
+struct Side {
+    std::vector<int> embed;
+    int stride, distance;
+
+    // The place of element i of transform b.
+    std::size_t place(const std::vector<int>& n, std::size_t i, int b) const
+    {
+        std::size_t offset = std::size_t(b) * distance, unit = stride;
+        for (std::size_t d = n.size(); d-- > 0; unit *= embed[d], i /= n[d]) offset += i % n[d] * unit;
+        return offset;
+    }
+};
+
+struct Case {
+    std::vector<int> n;
+    int howmany;
+    Side in, out;
+    bool in_place;
+    int sign;
+
+    std::size_t elements() const
+    {
+        std::size_t count = 1;
+        for (const int length : n) count *= length;
+        return count;
+    }
+    std::size_t room(const Side& side) const { return side.place(n, elements() - 1, howmany - 1) + 1; }
+};
+
+std::ostream& operator<<(std::ostream& text, const Case& c)
+{
+    for (const int n : c.n) text << n << " ";
+    text << "howmany " << c.howmany << (c.in_place ? " in place" : "");
+    for (const Side* side : {&c.in, &c.out}) {
+        text << " | embed ";
+        for (const int n : side->embed) text << n << " ";
+        text << "stride " << side->stride << " distance " << side->distance;
+    }
+    return text;
+}
+
+template <class A> void check(const Case& c)
+{
+    SCOPED_TRACE(testing::Message() << c);
+    const std::size_t elements = c.elements(), in_room = c.room(c.in), out_room = c.room(c.out);
+    Array<A> in(c.in_place ? std::max(in_room, out_room) : in_room), separate(out_room);
+    Array<A>& out = c.in_place ? in : separate;
+    const auto plan = A::plan_many_dft(c.n.size(), c.n.data(), c.howmany, in.data(), c.in.embed.data(), c.in.stride, c.in.distance,
+        out.data(), c.out.embed.data(), c.out.stride, c.out.distance, c.sign, 0);
+    ASSERT_TRUE(plan);
+    const Values x = some_values(elements * c.howmany);
+    for (std::size_t i = 0; i < x.size(); ++i) in.set(c.in.place(c.n, i % elements, i / elements), x[i]);
+    A::execute(plan);
+    A::destroy_plan(plan);
+
+    Values expected, result;
+    std::vector<bool> written(out.size());
+    for (int b = 0; b < c.howmany; ++b) {
+        const Values y = dft(Values(x.begin() + b * elements, x.begin() + (b + 1) * elements), c.n, c.sign);
+        expected.insert(expected.end(), y.begin(), y.end());
+        for (std::size_t i = 0; i < elements; ++i) {
+            result.push_back(out[c.out.place(c.n, i, b)]);
+            written[c.out.place(c.n, i, b)] = true;
+        }
+    }
+    EXPECT_LE(error(result, expected), A::accuracy * (1 + std::log2(elements)));
+    bool gaps = true;
+    for (std::size_t i = 0; i < out.size() && !c.in_place; ++i) gaps &= written[i] || out.untouched(i);
+    EXPECT_TRUE(gaps && in.intact() && out.intact());
+}
+
+// One transform behind the other, or one between the elements of the other.
+Side rows(const std::vector<int>& embed, int stride = 1, int gap = 0)
+{
+    int distance = stride;
+    for (const int n : embed) distance *= n;
+    return {embed, stride, distance + gap};
+}
+Side columns(const std::vector<int>& embed, int howmany, int distance = 1, int gap = 0)
+{
+    return {embed, howmany * distance + gap, distance};
+}
+
+class Random
+{
+public:
+    explicit Random(int seed) : numbers(seed, 1 << 20) {}
+    int below(int limit) { return (numbers.next() + (1 << 20)) % limit; }
+    Side side(std::vector<int> n, int howmany)
+    {
+        for (std::size_t d = 1; d < n.size(); ++d) n[d] += below(3) / 2 * below(3);
+        return below(2) ? rows(n, 1 + below(3), below(4)) : columns(n, howmany, 1 + below(2), below(4));
+    }
+
+private:
+    kit::Integers numbers;
+};
+
+}  // namespace
+
+TYPED_TEST(Layouts, BatchesAndDimensions)
+{
+    using A = TypeParam;
+    const std::pair<std::vector<int>, int> shapes[] = {{{64, 48}, 1}, {{7, 9, 10}, 1}, {{3, 4, 5, 6}, 1}, {{1, 5}, 1}, {{12}, 7},
+        {{105}, 1}, {{105}, 4}, {{15, 9, 11}, 1}, {{15, 9, 11}, 3}, {{64, 3, 5}, 1}, {{64, 3, 5}, 2}, {{1}, 5}, {{22}, 16}, {{32}, 33},
+        {{64}, 128}, {{72}, 128}, {{100}, 96}, {{384}, 128}, {{4096}, 16}};
+    for (const auto& [n, howmany] : shapes)
+        for (const bool in_place : {false, true}) {
+            if (n.size() == 4 && !std::is_same_v<A, Double>) continue;
+            const Side row = rows(n), column = columns(n, howmany);
+            check<A>({n, howmany, column, column, in_place, -1});
+            check<A>({n, howmany, row, row, in_place, 1});
+            check<A>({n, howmany, column, row, in_place, in_place ? 1 : -1});
+        }
+}
+
+TYPED_TEST(Layouts, AnyLayout)
+{
+    using A = TypeParam;
+    Random random(7);
+    for (int i = 0; i < 400; ++i) {
+        std::vector<int> n(1 + random.below(std::is_same_v<A, Double> ? 4 : 3));
+        const int longest = n.size() == 1 ? 60 : n.size() == 2 ? 14 : 7;
+        for (int& length : n) do
+                length = 1 + random.below(longest);
+            while (length == 41 || length == 43 || length == 47 || length == 53 || length == 59);
+        const int howmany = random.below(3) ? 1 + random.below(40 / n.size()) : 1;
+        const bool in_place = random.below(3) == 0;
+        const Side in = random.side(n, howmany);
+        check<A>({n, howmany, in, in_place && random.below(2) ? in : random.side(n, howmany), in_place, random.below(2) ? 1 : -1});
+    }
+}
+
+TYPED_TEST(Layouts, Refusals)
+{
+    using A = TypeParam;
+    Array<A> data(64);
+    const auto in = data.data();
+    const int eight[] = {8, 1, 1, 1, 1}, none[] = {0}, two[] = {4, 8}, narrow[] = {4, 7};
+    const int too_many = std::is_same_v<A, Double> ? 5 : 4;
+    const auto refused = [&](int rank, const int* n, int howmany, const int* embed, int stride, int distance, int sign) {
+        const auto plan = A::plan_many_dft(rank, n, howmany, in, embed, stride, distance, in, nullptr, 1, 8, sign, 0);
+        A::destroy_plan(plan);
+        return !plan;
+    };
+    EXPECT_FALSE(refused(1, eight, 1, nullptr, 1, 0, -1));
+    EXPECT_TRUE(refused(1, eight, 1, nullptr, 1, 0, 0));
+    EXPECT_TRUE(refused(1, eight, 1, nullptr, 1, 0, 2));
+    EXPECT_TRUE(refused(too_many, eight, 1, nullptr, 1, 0, -1));
+    EXPECT_TRUE(refused(0, eight, 1, nullptr, 1, 0, -1));
+    EXPECT_TRUE(refused(1, nullptr, 1, nullptr, 1, 0, -1));
+    EXPECT_TRUE(refused(1, none, 1, nullptr, 1, 0, -1));
+    EXPECT_TRUE(refused(1, eight, 0, nullptr, 1, 8, -1));
+    EXPECT_TRUE(refused(1, eight, 1, nullptr, 0, 0, -1));
+    EXPECT_TRUE(refused(2, two, 1, narrow, 1, 0, -1));
+    // In place, where one transform would overwrite another:
+    EXPECT_FALSE(refused(1, eight, 4, nullptr, 1, 8, -1));
+    EXPECT_TRUE(refused(1, eight, 4, nullptr, 2, 8, -1));
+    EXPECT_FALSE(refused(1, eight, 4, nullptr, 2, 16, -1));
+    // Sizes that no memory holds:
+    const int huge[] = {1 << 30, 1 << 30, 1 << 30};
+    EXPECT_TRUE(refused(3, huge, 1, nullptr, 1 << 30, 0, -1));
+}

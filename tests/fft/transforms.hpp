@@ -1,0 +1,120 @@
+// What tests of transforms share: the three interfaces by element type, data, and a plain reference.
+#pragma once
+#include <cmath>
+#include <complex>
+#include <map>
+#include <vector>
+
+#include "include/vfft.h"
+#include "tests/kit/kit.hpp"
+
+namespace fft {
+
+using Value = std::complex<double>;
+using Values = std::vector<Value>;
+
+// The interface in each precision, with plain names: fft::Single::plan_dft_1d is arx_fftf_plan_dft_1d.
+#define FFT_PRECISION(NAME, PREFIX, REAL, ACCURACY)                                                  \
+    struct NAME {                                                                                    \
+        using Real = REAL;                                                                           \
+        using Complex = PREFIX##complex;                                                             \
+        using Plan = PREFIX##plan;                                                                   \
+        static constexpr double accuracy = ACCURACY; /* relative error of a transform of length 2 */ \
+        static constexpr auto plan_dft_1d = PREFIX##plan_dft_1d;                                     \
+        static constexpr auto plan_dft_2d = PREFIX##plan_dft_2d;                                     \
+        static constexpr auto plan_dft_3d = PREFIX##plan_dft_3d;                                     \
+        static constexpr auto plan_dft = PREFIX##plan_dft;                                           \
+        static constexpr auto plan_many_dft = PREFIX##plan_many_dft;                                 \
+        static constexpr auto execute = PREFIX##execute;                                             \
+        static constexpr auto execute_dft = PREFIX##execute_dft;                                     \
+        static constexpr auto destroy_plan = PREFIX##destroy_plan;                                   \
+    };
+FFT_PRECISION(Double, arx_fft_, double, 1e-15)
+FFT_PRECISION(Single, arx_fftf_, float, 5e-7)
+FFT_PRECISION(Half, arx_ffth_, __fp16, 2e-3)
+#undef FFT_PRECISION
+using Precisions = testing::Types<Double, Single, Half>;
+
+// An array of complex numbers of any precision, guarded at both ends. Elements are set and read as Values.
+template <class Precision> class Array
+{
+    using Real = typename Precision::Real;
+
+public:
+    explicit Array(std::size_t count) : numbers(2 * count, Real(-77)) {}
+    void set(std::size_t i, Value value) { numbers[2 * i] = Real(value.real()), numbers[2 * i + 1] = Real(value.imag()); }
+    Value operator[](std::size_t i) const { return {double(numbers[2 * i]), double(numbers[2 * i + 1])}; }
+    bool untouched(std::size_t i) const { return (*this)[i] == Value(-77, -77); }
+    typename Precision::Complex* data() const { return reinterpret_cast<typename Precision::Complex*>(numbers.data()); }
+    std::size_t size() const { return numbers.size() / 2; }
+    bool intact() const { return numbers.intact(); }
+
+private:
+    kit::Guarded<Real> numbers;
+};
+
+// Numbers between -1 and 1 that every precision can hold.
+inline Values some_values(std::size_t count)
+{
+    Values values(count);
+    kit::Integers integers(count, 64);
+    integers.fill(values);
+    for (Value& value : values) value /= 64;
+    return values;
+}
+
+// exp(sign * 2 pi i k / n) for k < n.
+inline const Values& roots(std::size_t n, int sign)
+{
+    static std::map<std::pair<std::size_t, int>, Values> known;
+    Values& root = known[{n, sign}];
+    for (std::size_t k = root.size(); k < n; ++k)
+        root.push_back(std::polar(1.0, sign * 2 * M_PI * (double(k) - (2 * k > n ? double(n) : 0)) / double(n)));
+    return root;
+}
+
+// The transform by its definition, taken apart along the prime factors of the length.
+inline Values dft(const Values& x, int sign)
+{
+    const std::size_t n = x.size();
+    if (n == 1) return x;
+    std::size_t p = 2;
+    while (n % p) ++p;
+    const std::size_t m = n / p;
+    const Values& root = roots(n, sign);
+    Values part(m), result(n);
+    for (std::size_t i = 0; i < p; ++i) {
+        for (std::size_t q = 0; q < m; ++q) part[q] = x[q * p + i];
+        part = dft(part, sign);
+        for (std::size_t k = 0, turn = 0; k < n; ++k, turn = (turn + i) % n) {
+            const Value a = part[k % m], w = root[turn];
+            result[k] += Value(a.real() * w.real() - a.imag() * w.imag(), a.real() * w.imag() + a.imag() * w.real());
+        }
+    }
+    return result;
+}
+
+// A transform of several dimensions, the last one innermost.
+inline Values dft(Values x, const std::vector<int>& n, int sign)
+{
+    std::size_t inner = 1;
+    for (std::size_t d = n.size(); d-- > 0; inner *= n[d])
+        for (std::size_t i = 0; i < x.size(); ++i) {
+            if (i / inner % n[d]) continue;
+            Values line(n[d]);
+            for (int k = 0; k < n[d]; ++k) line[k] = x[i + k * inner];
+            line = dft(line, sign);
+            for (int k = 0; k < n[d]; ++k) x[i + k * inner] = line[k];
+        }
+    return x;
+}
+
+// The relative error of a result in the 2-norm.
+template <class Result> double error(const Result& result, const Values& expected)
+{
+    double wrong = 0, all = 0;
+    for (std::size_t k = 0; k < expected.size(); ++k) wrong += std::norm(result[k] - expected[k]), all += std::norm(expected[k]);
+    return std::isfinite(wrong) ? std::sqrt(wrong / (all ? all : 1)) : INFINITY;
+}
+
+}  // namespace fft
