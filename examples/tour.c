@@ -44,21 +44,21 @@ static void multiply_matrices(int n)
     free(a), free(inverse), free(c);
 }
 
-/* A tone of 5 periods among n samples is one peak of height n / 2 in the spectrum. */
+/* A tone of 440 periods among n samples is one peak of height n / 2 in the spectrum. */
 static void transform_tone(int n)
 {
     double* samples = zeros(n, sizeof *samples);
     arx_fft_complex* spectrum = zeros(n / 2 + 1, sizeof *spectrum);
     arx_fft_plan plan = arx_fft_plan_dft_r2c_1d(n, samples, spectrum, 0);
     if (!plan) exit(EXIT_FAILURE);
-    for (int i = 0; i < n; ++i) samples[i] = cos(2 * acos(-1) * 5 * i / n);
+    for (int i = 0; i < n; ++i) samples[i] = cos(2 * acos(-1) * 440 * i / n);
 
     const double start = milliseconds();
     arx_fft_execute(plan);
     const double time = milliseconds() - start;
 
     const int peak = cblas_izamax(n / 2 + 1, spectrum, 1);
-    printf("A tone of 5 periods in %d samples has its peak at frequency %d, of height %g: %.3f ms\n", n, peak, spectrum[peak][0], time);
+    printf("A tone of 440 periods in %d samples has its peak at frequency %d, of height %g: %.3f ms\n", n, peak, spectrum[peak][0], time);
     arx_fft_destroy_plan(plan);
     free(samples), free(spectrum);
 }
@@ -66,6 +66,6 @@ static void transform_tone(int n)
 int main(void)
 {
     multiply_matrices(500);
-    transform_tone(64);
+    transform_tone(100000);
     return 0;
 }
