@@ -15,10 +15,12 @@ struct StageFamilies {
 struct FftStageList {
     u64 count;
     FftStage* stage;
+    void* first_tables;
 };
 
-// Makes the chain for plan.last().n the plan's data. False: out of memory, or a radix has no codelet.
-bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Factors& factors);
+// Makes the chain for plan.last().n the plan's data, with `first_bytes` for tables of a first stage without codelet. False: out
+// of memory, or a radix has no codelet.
+bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Factors& factors, u64 first_bytes = 0);
 
 // Runs the stages, each on the output of the one before. Results in between lie in `spare` and `other` by turns; the last of
 // them lies in `spare`, so `other` may be the output if that is dense. run_first(stage, in, out) runs the first stage.

@@ -109,6 +109,14 @@ inline Values dft(Values x, const std::vector<int>& n, int sign)
     return x;
 }
 
+// Lengths with a prime factor above 37 go through longer transforms and may have ten times the error.
+inline bool has_large_prime_factor(int n)
+{
+    for (int p = 2; p <= 37; ++p)
+        while (n % p == 0) n /= p;
+    return n > 1;
+}
+
 // The relative error of a result in the 2-norm.
 template <class Result> double error(const Result& result, const Values& expected)
 {

@@ -11,13 +11,6 @@ template <class Real> struct Complex1d : testing::Test {
 };
 TYPED_TEST_SUITE(Complex1d, Precisions);
 
-bool has_large_prime_factor(int n)
-{
-    for (int p = 2; p <= 37; ++p)
-        while (n % p == 0) n /= p;
-    return n > 1;
-}
-
 struct Strides {
     int in, out;
     bool in_place;
@@ -41,7 +34,7 @@ template <class A> void check_length(int n, int sign, Strides strides, const Val
     for (std::size_t i = 0; i < out.size(); ++i)
         if (i % strides.out == 0) result[i / strides.out] = out[i];
         else gaps &= out.untouched(i);
-    EXPECT_LE(error(result, expected), A::accuracy * std::log2(n));
+    EXPECT_LE(error(result, expected), A::accuracy * std::log2(n) * (has_large_prime_factor(n) ? 10 : 1));
     EXPECT_TRUE(gaps && in.intact() && out.intact());
 }
 
@@ -60,6 +53,23 @@ TYPED_TEST(Complex1d, EveryLengthWithoutALargePrimeFactor)
                 check_length<TypeParam>(n, sign, strides, x, expected);
         }
     }
+}
+
+TYPED_TEST(Complex1d, LargePrimeFactors)
+{
+    for (const int n : {41, 47, 83, 166, 656, 1763, 15936, 65537})
+        for (const int sign : {-1, 1}) {
+            Values x = some_values(n), expected(n);
+            if (n < 20000) expected = dft(x, sign);
+            else
+                for (int j = 0; j < n; ++j) {
+                    if (j % 5000 != 1) x[j] = 0;  // a sum over all n would take too long
+                    else
+                        for (int k = 0; k < n; ++k) expected[k] += x[j] * roots(n, sign)[std::int64_t(j) * k % n];
+                }
+            for (const Strides strides : {Strides{1, 1, false}, {1, 1, true}, {3, 2, false}, {2, 2, true}})
+                check_length<TypeParam>(n, sign, strides, x, expected);
+        }
 }
 
 TYPED_TEST(Complex1d, OnePlanServesManyThreadsAtOnce)

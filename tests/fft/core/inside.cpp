@@ -105,14 +105,18 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
     const std::vector<int> radices = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 32, 37, 64};
     const std::vector<int> chains = {22, 64, 74, 96, 210, 1000, 1024, 1024 * 5, 29 * 31, 31 * 37 * 2, 23 * 19 * 3};
     const std::vector<int> sve_radices = {2, 3, 5, 8, 13, 16, 24, 37, 64};
+    const std::vector<int> primes = {41, 47 * 16, 43 * 31 * 24}, any_factors = {41, 83, 166, 41 * 43, 83 * 31 * 8};
     std::vector<Row> rows = {{"solve_problem_c2c_1d_direct_sve", sve_radices, 1, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 1, 1, 0},
         {"solve_problem_c2c_1d_sve", chains, 3, 1, 0}, {"solve_problem_c2c_1d_sve", chains, group, group, 1},
         {"solve_problem_c2c_1d_sve", chains, group + 3, group, 1},
-        {"solve_problem_c2c_many_direct_parallel_sve", radices, 3 * group + 2, 3 * group + 1, 1}};
+        {"solve_problem_c2c_many_direct_parallel_sve", radices, 3 * group + 2, 3 * group + 1, 1},
+        {"solve_problem_c2c_1d_rader_sve", primes, 1, 1, 0}, {"solve_problem_c2c_1d_rader_sve", primes, 3, 1, 0},
+        {"solve_problem_c2c_1d_bluestein_sve", any_factors, 1, 1, 0}, {"solve_problem_c2c_1d_bluestein_sve", any_factors, 2, 1, 0}};
     if (has_neon_codelets)
         rows.insert(rows.end(),
             {{"solve_problem_c2c_1d_direct_neon", radices, 1, 1, 0}, {"solve_problem_c2c_1d_direct_discrete_neon", radices, 2, 1, 0},
-                {"solve_problem_c2c_1d_neon", chains, 1, 1, 0}, {"solve_problem_c2c_1d_neon", chains, 5, 1, 0}});
+                {"solve_problem_c2c_1d_neon", chains, 1, 1, 0}, {"solve_problem_c2c_1d_neon", chains, 5, 1, 0},
+                {"solve_problem_c2c_1d_rader_neon", primes, 1, 1, 0}, {"solve_problem_c2c_1d_bluestein_neon", any_factors, 1, 1, 0}});
     for (const Row& row : rows)
         for (const int n : row.lengths)
             for (const int sign : {-1, 1}) {
@@ -134,9 +138,19 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
                         result[i] = {double(y.re), double(y.im)};
                     }
                     const fft::Values expected = fft::dft(fft::Values(x.begin() + b * n, x.begin() + (b + 1) * n), sign);
-                    EXPECT_LE(fft::error(result, expected), accuracy * std::log2(n));
+                    EXPECT_LE(fft::error(result, expected), accuracy * std::log2(n) * (fft_has_large_prime_factor(n) ? 10 : 1));
                 }
             }
+}
+
+TEST(Solvers, PadConvolutionsToFastLengths)
+{
+    for (const auto& [p, length] : std::map<i64, i64>{
+             {41, 96}, {97, 196}, {101, 256}, {131, 280}, {863, 1728}, {1201, 2401}, {1763, 3528}, {1949, 3920}, {4099, 8232}}) {
+        FftPlan plan(complex_1d(p));
+        ASSERT_TRUE(plan_with(plan, "solve_problem_c2c_1d_bluestein_sve"));
+        EXPECT_EQ(plan.children[0].dims[0].n, length) << p;
+    }
 }
 
 TEST(Planner, TakesTheFirstSolverThatAccepts)

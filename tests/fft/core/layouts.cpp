@@ -1,4 +1,6 @@
 // Complex transforms of any rank in any layout: batches, strides, larger arrays around the data, in place.
+#include <algorithm>
+
 #include "tests/fft/transforms.hpp"
 
 using namespace fft;
@@ -74,7 +76,8 @@ template <class A> void check(const Case& c)
             written[c.out.place(c.n, i, b)] = true;
         }
     }
-    EXPECT_LE(error(result, expected), A::accuracy * (1 + std::log2(elements)));
+    EXPECT_LE(
+        error(result, expected), A::accuracy * (1 + std::log2(elements)) * (std::ranges::any_of(c.n, has_large_prime_factor) ? 10 : 1));
     bool gaps = true;
     for (std::size_t i = 0; i < out.size() && !c.in_place; ++i) gaps &= written[i] || out.untouched(i);
     EXPECT_TRUE(gaps && in.intact() && out.intact());
@@ -132,9 +135,7 @@ TYPED_TEST(Layouts, AnyLayout)
     for (int i = 0; i < 400; ++i) {
         std::vector<int> n(1 + random.below(std::is_same_v<A, Double> ? 4 : 3));
         const int longest = n.size() == 1 ? 60 : n.size() == 2 ? 14 : 7;
-        for (int& length : n) do
-                length = 1 + random.below(longest);
-            while (length == 41 || length == 43 || length == 47 || length == 53 || length == 59);
+        for (int& length : n) length = 1 + random.below(longest);
         const int howmany = random.below(3) ? 1 + random.below(40 / n.size()) : 1;
         const bool in_place = random.below(3) == 0;
         const Side in = random.side(n, howmany);
