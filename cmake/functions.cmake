@@ -12,8 +12,6 @@ function(arx_room name folder)
     target_compile_options(${name} PRIVATE ${arg_OPTIONS})
 endfunction()
 
-add_custom_target(libraries)  # all that is installed
-
 # arx_library(NAME ROOMS room... EXPORTS file... [OPEN name...] [LIBRARIES library...]): the shared library of some rooms,
 # which shows exactly the names in its export lists, and NAME_core, the same code as a static library for tests of what lies
 # inside. Within the library every name means its own: the entry library has functions of the same names, and so may a
@@ -21,7 +19,6 @@ add_custom_target(libraries)  # all that is installed
 function(arx_library name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "ROOMS;EXPORTS;OPEN;LIBRARIES;LINK_OPTIONS")
     add_library(${name} SHARED)
-    add_dependencies(libraries ${name})
     add_library(${name}_core STATIC)
     foreach(room ${arg_ROOMS})
         target_sources(${name} PRIVATE $<TARGET_OBJECTS:${room}>)
@@ -80,5 +77,27 @@ function(arx_run name program)
         endif()
         set_tests_properties(${name}.${bits} PROPERTIES SKIP_RETURN_CODE 77
             ENVIRONMENT "QEMU_CPU=max,sve-default-vector-length=${bytes};${ARGN}")
+    endforeach()
+endfunction()
+
+# arx_mpi_run(NAME program n): a test that runs a program on n processes, with 256-bit vectors. Waiting processes give way to
+# others, since there may be more of them than cores.
+function(arx_mpi_run name program processes)
+    add_test(NAME ${name} COMMAND mpirun --allow-run-as-root --oversubscribe -n ${processes}
+        --mca btl_vader_single_copy_mechanism none --mca mpi_yield_when_idle 1
+        ${CMAKE_CROSSCOMPILING_EMULATOR} $<TARGET_FILE:${program}>)
+    set_tests_properties(${name} PROPERTIES PROCESSORS ${processes}
+        ENVIRONMENT "QEMU_CPU=max,sve-default-vector-length=32;OMP_NUM_THREADS=2")
+endfunction()
+
+# arx_mpi_test(NAME PROCESSES n... SOURCES file... LIBRARIES library...): one program over GoogleTest, on several numbers of
+# processes.
+function(arx_mpi_test name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "PROCESSES;SOURCES;LIBRARIES;OPTIONS")
+    add_executable(${name} ${arg_SOURCES} ${PROJECT_SOURCE_DIR}/tests/kit/mpi_main.cpp)
+    target_link_libraries(${name} PRIVATE ${arg_LIBRARIES} mpi test_kit gtest)
+    target_compile_options(${name} PRIVATE ${arg_OPTIONS})
+    foreach(processes ${arg_PROCESSES})
+        arx_mpi_run(${name}.${processes} ${name} ${processes})
     endforeach()
 endfunction()

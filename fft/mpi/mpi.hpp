@@ -1,0 +1,62 @@
+// What every file of the distributed layer needs of MPI.
+#pragma once
+#include <mpi.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <limits>
+#include <new>
+
+#include "fft/core/prec.hpp"
+
+namespace VFFT {
+
+// Half values travel as their bit patterns.
+inline MPI_Datatype wire_type() { return sizeof(Real) == 8 ? MPI_DOUBLE : sizeof(Real) == 4 ? MPI_FLOAT : MPI_INT16_T; }
+
+inline void mpi_rank_size(int* size, int* rank, MPI_Comm comm)
+{
+    if (size) MPI_Comm_size(comm, size);
+    if (rank) MPI_Comm_rank(comm, rank);
+}
+
+// For failures in the middle of a collective step, where the other processes already wait for this one.
+[[noreturn]] inline void mpi_give_up(MPI_Comm comm, const char* reason = "Allocation of internal buffer failed")
+{
+    int rank = 0;
+    MPI_Comm_rank(comm, &rank);
+    std::fprintf(stderr, "Error on process with rank %d: %s\n", rank, reason);
+    MPI_Abort(comm, 1);
+    std::abort();
+}
+
+// For the small tables of a collective step.
+template <class F> auto or_give_up(MPI_Comm comm, F step)
+{
+    try {
+        return step();
+    } catch (const std::bad_alloc&) {
+        mpi_give_up(comm);
+    }
+}
+
+constexpr i64 largest_message = std::numeric_limits<int>::max();  // MPI counts are 32-bit
+
+// Work memory of one collective step, aligned to 128 bytes and not cleared.
+class StepBuffer
+{
+public:
+    StepBuffer(MPI_Comm comm, i64 reals) : start(std::aligned_alloc(128, (reals * sizeof(Real) + 128) / 128 * 128))
+    {
+        if (!start) mpi_give_up(comm);
+    }
+    ~StepBuffer() { std::free(start); }
+    StepBuffer(const StepBuffer&) = delete;
+    StepBuffer& operator=(const StepBuffer&) = delete;
+    operator Real*() const { return static_cast<Real*>(start); }
+
+private:
+    void* start;
+};
+
+}  // namespace VFFT

@@ -1,0 +1,267 @@
+#include "fft/mpi/transpose_methods.hpp"
+
+#include <algorithm>
+#include <cstring>
+#include <vector>
+
+#include "fft/mpi/transpose_local.hpp"
+
+namespace VFFT {
+namespace {
+
+constexpr i64 chunk_bytes = 262144;
+
+// The two ends of the messages of one transpose.
+struct Link {
+    MPI_Comm comm;
+    int size, me;
+
+    explicit Link(MPI_Comm comm) : comm(comm) { mpi_rank_size(&size, &me, comm); }
+    int tag(int from, int to) const { return int((i64(from) * size + to) & 0x7fff); }
+    void send(const Real* data, i64 count, int to) const { MPI_Send(data, int(count), wire_type(), to, tag(me, to), comm); }
+    void receive(Real* data, i64 count, int from) const
+    {
+        MPI_Recv(data, int(count), wire_type(), from, tag(from, me), comm, MPI_STATUS_IGNORE);
+    }
+    void trade(const Real* data, i64 count, Real* received, i64 received_count, int peer) const
+    {
+        MPI_Sendrecv(data, int(count), wire_type(), peer, tag(me, peer), received, int(received_count), wire_type(), peer, tag(peer, me),
+            comm, MPI_STATUS_IGNORE);
+    }
+};
+
+// Method 4: a message per row, unpacked with a stride.
+void mpi_transpose_pairwise_isend_rows(MPI_Comm comm, const FftTransposeArgs& t, bool)
+{
+    const Link link(comm);
+    const int me = link.me;
+    const i64 h = t.elem, mine = t.row_blocks[me], columns = t.col_blocks[me];
+    const StepBuffer row(comm, h * columns);
+    std::vector<MPI_Request> surplus;
+    for (int s = 0; s < link.size; ++s) {
+        const int q = t.schedule[s];
+        if ((mine == 0 && columns == 0) || (t.row_blocks[q] == 0 && t.col_blocks[q] == 0)) continue;
+        const auto outgoing = [&](i64 r) { return t.in + h * (t.col_starts[q] + r * t.cols); };
+        const auto unpack = [&](i64 r) { copy_runs(row, h, t.out + h * (r + t.row_starts[q]), h * t.rows, columns, h); };
+        const i64 common = std::min(mine, t.row_blocks[q]);
+        for (i64 r = 0; r < common; ++r) {
+            link.trade(outgoing(r), h * t.col_blocks[q], row, h * columns, q);
+            unpack(r);
+        }
+        for (i64 r = common; r < t.row_blocks[q]; ++r) {
+            link.receive(row, h * columns, q);
+            unpack(r);
+        }
+        surplus.clear();
+        for (i64 r = common; r < mine; ++r) {
+            surplus.emplace_back();
+            MPI_Isend(outgoing(r), int(h * t.col_blocks[q]), wire_type(), q, link.tag(me, q), comm, &surplus.back());
+        }
+        MPI_Waitall(int(surplus.size()), surplus.data(), MPI_STATUSES_IGNORE);
+    }
+}
+
+// Method 2: as many whole rows to a message as fit a chunk.
+void mpi_transpose_pairwise_sendrecv_rows(MPI_Comm comm, const FftTransposeArgs& t, bool)
+{
+    const Link link(comm);
+    const int me = link.me;
+    const i64 h = t.elem, columns = t.col_blocks[me];
+    // Both sides of a pair cut a block alike: it depends only on the rows of the sender and the columns of the receiver.
+    const auto chunk = [&](int receiver) { return chunk_bytes / (i64(sizeof(Real)) * std::max<i64>(1, h * t.col_blocks[receiver])); };
+    const StepBuffer work(comm, 2 * t.tile);
+    Real *const packed = work, *const received = work + t.tile;
+    for (int s = 0; s < link.size; ++s) {
+        const int q = t.schedule[s];
+        const i64 out_rows = t.row_blocks[me], in_rows = t.row_blocks[q], out_chunk = chunk(q), in_chunk = chunk(me);
+        const i64 sends = out_chunk ? out_rows / out_chunk : 0, receives = in_chunk ? in_rows / in_chunk : 0;
+        const auto pack = [&](i64 first, i64 rows) {
+            copy_runs(t.in + h * (t.col_starts[q] + first * t.cols), h * t.cols, packed, h * t.col_blocks[q], rows, h * t.col_blocks[q]);
+        };
+        const auto place = [&](i64 first, i64 rows) {
+            if (!mpi_local_transpose_tiled(received, h * columns, t.out + h * (t.row_starts[q] + first), h * t.rows, rows, columns, h))
+                mpi_give_up(comm);
+        };
+        // Message j of each direction; the last one holds what is left and is always exchanged.
+        for (i64 j = 0; j < std::max(sends, receives); ++j) {
+            const i64 sent = out_chunk * h * t.col_blocks[q], got = in_chunk * h * columns;
+            if (j < sends) pack(j * out_chunk, out_chunk);
+            if (j < sends && j < receives) link.trade(packed, sent, received, got, q);
+            else if (j < sends) link.send(packed, sent, q);
+            else link.receive(received, got, q);
+            if (j < receives) place(j * in_chunk, in_chunk);
+        }
+        const i64 sent_rows = sends * out_chunk, placed_rows = receives * in_chunk;
+        pack(sent_rows, out_rows - sent_rows);
+        link.trade(packed, (out_rows - sent_rows) * h * t.col_blocks[q], received, (in_rows - placed_rows) * h * columns, q);
+        place(placed_rows, in_rows - placed_rows);
+    }
+}
+
+// A holds the locally transposed data, the block for process q at send_displ[q]; B gets the rows of the result.
+void mpi_exchange_pairwise_sendrecv(const Link& link, const FftTransposeArgs& t, Real* A, Real* B)
+{
+    const int me = link.me;
+    const i64 h = t.elem, columns = t.col_blocks[me];
+    const StepBuffer block(link.comm, t.tile);
+    for (int s = 0; s < link.size; ++s) {
+        const int q = t.schedule[s];
+        const i64 count = h * t.row_blocks[me] * t.col_blocks[q];
+        Real *const leaving = A + h * t.send_displ[q], *const landed = A + h * t.recv_displ[q];
+        if (q == me) {
+            std::memmove(landed, leaving, count * sizeof(Real));
+        } else {
+            std::memcpy(block, leaving, count * sizeof(Real));
+            link.trade(block, count, landed, h * columns * t.row_blocks[q], q);
+        }
+        copy_runs(landed, h * t.row_blocks[q], B + h * t.row_starts[q], h * t.rows, columns, h * t.row_blocks[q]);
+    }
+}
+
+// The same without work memory: row by row, straight from A to B.
+void mpi_exchange_pairwise_send_recv(const Link& link, const FftTransposeArgs& t, Real* A, Real* B)
+{
+    const int me = link.me;
+    const i64 h = t.elem, sent = h * t.row_blocks[me];
+    for (int s = 0; s < link.size; ++s) {
+        const int q = t.schedule[s];
+        const i64 common = std::min(t.col_blocks[q], t.col_blocks[me]), got = h * t.row_blocks[q];
+        const auto leaving = [&](i64 r) { return A + h * t.send_displ[q] + r * sent; };
+        const auto landed = [&](i64 r) { return B + h * (t.row_starts[q] + r * t.rows); };
+        for (i64 r = 0; r < common; ++r) link.trade(leaving(r), sent, landed(r), got, q);
+        for (i64 r = common; r < t.col_blocks[me]; ++r) link.receive(landed(r), got, q);
+        for (i64 r = common; r < t.col_blocks[q]; ++r) link.send(leaving(r), sent, q);
+    }
+}
+
+void exchange_blocks(const Link& link, const FftTransposeArgs& t, Real* A, Real* B, bool row_by_row)
+{
+    (row_by_row ? mpi_exchange_pairwise_send_recv : mpi_exchange_pairwise_sendrecv)(link, t, A, B);
+}
+
+// Method 8: `out` is work memory, the result comes back into `in`.
+void mpi_transpose_local_tiled_then_exchange(MPI_Comm comm, const FftTransposeArgs& t, bool row_by_row)
+{
+    const Link link(comm);
+    const i64 rows = t.row_blocks[link.me];
+    if (!mpi_local_transpose_tiled(t.in, t.elem * t.cols, t.out, t.elem * rows, rows, t.cols, t.elem)) mpi_give_up(comm);
+    exchange_blocks(link, t, t.out, t.in, row_by_row);
+}
+
+// Method 16: destroys `in`.
+void mpi_transpose_local_inplace_then_exchange(MPI_Comm comm, const FftTransposeArgs& t, bool row_by_row)
+{
+    const Link link(comm);
+    if (!mpi_transpose_inplace_with_buffer(t.in, t.row_blocks[link.me], t.cols, t.elem)) mpi_give_up(comm);
+    exchange_blocks(link, t, t.in, t.out, row_by_row);
+}
+
+// Methods 32 and 64 hand an exchange of equal pieces to MPI, with a grid of blocks transposed after or before it.
+void mpi_transpose_alltoall_then_local(MPI_Comm comm, const FftTransposeArgs& t, bool)
+{
+    const Link link(comm);
+    const i64 piece = t.col_blocks[link.me] * t.elem;
+    MPI_Alltoall(t.in, int(piece), wire_type(), t.out, int(piece), wire_type(), comm);
+    const i64 block = t.col_blocks[link.me] / link.size * t.elem;
+    transpose_square_blocks(t.out, link.size, piece, block, block);
+}
+void mpi_transpose_local_then_alltoall(MPI_Comm comm, const FftTransposeArgs& t, bool)
+{
+    const Link link(comm);
+    const i64 piece = t.row_blocks[link.me] * t.elem, block = t.row_blocks[link.me] / link.size * t.elem;
+    transpose_square_blocks(t.in, link.size, piece, block, block);
+    MPI_Alltoall(t.in, int(piece), wire_type(), t.out, int(piece), wire_type(), comm);
+}
+
+// Rows of `from` elements become rows of `to` elements, where the part of each process gets its new width; in place, and
+// so from the side where nothing is overwritten too early.
+void change_row_length(Real* A, i64 h, i64 rows, int parts, i64 from, i64 from_part, i64 to, i64 to_part, i64 part)
+{
+    if (from == to && from_part == to_part) return;
+    const bool grow = to >= from;
+    for (i64 i = 0; i < rows * parts; ++i) {
+        const i64 at = grow ? rows * parts - 1 - i : i, r = at / parts, p = at % parts;
+        std::memmove(A + h * (r * to + p * to_part), A + h * (r * from + p * from_part), h * part * sizeof(Real));
+    }
+}
+
+// Method 1: one exchange per factor of the process count, inside `in`. All processes work on arrays of equal shape, so
+// rows are widened before and narrowed after.
+void mpi_transpose_inplace_pairwise(MPI_Comm comm, const FftTransposeArgs& t, bool)
+{
+    const Link link(comm);
+    const int me = link.me, P = link.size;
+    const i64 h = t.elem, b0 = t.max_row_block, b1 = t.max_col_block, f0 = t.level_factors[0];
+    const StepBuffer region(comm, P / t.level_factors[t.level_count - 1] * b0 * b1 * h);
+    const u32* position = t.level_schedule;
+
+    // Trades one region with every member of a group; `peer` turns a position into a process.
+    const auto trade_regions = [&](i64 members, auto peer) {
+        const i64 length = P * b1 / members * b0 * h;
+        for (i64 i = 0; i < members; ++i, ++position) {
+            const int q = peer(int(*position));
+            if (q == me) continue;
+            Real* const mine = t.in + *position * length;
+            std::memcpy(region, mine, length * sizeof(Real));
+            link.trade(region, length, mine, length, q);
+        }
+    };
+    const auto transpose = [&](i64 rows, i64 columns, i64 element) {
+        if (!mpi_transpose_inplace_with_buffer(t.in, rows, columns, element)) mpi_give_up(comm);
+    };
+
+    change_row_length(t.in, h, b0, P, t.cols, t.col_blocks[0], P * b1, b1, b1);
+    transpose(P * b0 / f0, f0, b1 * h);
+    trade_regions(f0, [&](int c) { return me - me % int(f0) + c; });
+    transpose(f0 * b0, P * b1 / f0, h);
+    int span = P;
+    for (int k = 1; k < t.level_count; ++k) {
+        const int f = t.level_factors[k], base = me - me % span;
+        span /= f;
+        trade_regions(f, [&](int c) { return base + c * span + me % span; });
+        transpose(f, P * b1 / (f * f0), f0 * b0 * h);
+    }
+    change_row_length(t.in, h, b1, P, P * b0, b0, t.rows, t.row_blocks[0], b0);
+}
+
+}  // namespace
+
+FftTransposeMethod mpi_set_transpose_method(int code, bool row_by_row)
+{
+    switch (code) {
+        case 1:
+            return {mpi_transpose_inplace_pairwise, row_by_row, false};
+        case 2:
+            return {mpi_transpose_pairwise_sendrecv_rows, row_by_row, true};
+        case 4:
+            return {mpi_transpose_pairwise_isend_rows, row_by_row, true};
+        case 8:
+            return {mpi_transpose_local_tiled_then_exchange, row_by_row, false};
+        case 16:
+            return {mpi_transpose_local_inplace_then_exchange, row_by_row, true};
+        case 32:
+            return {mpi_transpose_alltoall_then_local, row_by_row, true};
+        case 64:
+            return {mpi_transpose_local_then_alltoall, row_by_row, true};
+    }
+    return {nullptr, row_by_row, false};
+}
+
+i64 mpi_longest_message(int code, const FftTransposeArgs& t, int processes, bool row_by_row)
+{
+    switch (code) {
+        case 1:
+            return processes / i64(t.level_factors[t.level_count - 1]) * t.max_row_block * t.max_col_block * t.elem;
+        case 2:
+            return std::max<i64>(chunk_bytes / sizeof(Real), t.elem * t.max_col_block);
+        case 8:
+        case 16:
+            return row_by_row ? t.elem * t.max_row_block : t.tile;
+        case 64:
+            return t.elem * t.max_row_block;
+        default:
+            return t.elem * t.max_col_block;
+    }
+}
+
+}  // namespace VFFT

@@ -1,0 +1,250 @@
+// The extended distributed transforms: any boxes, slabs and pencils, every way to exchange.
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <cmath>
+#include <complex>
+#include <vector>
+
+#include "fft/mpi/ext_plan.hpp"
+#include "include/vfft_mpi.h"
+
+using namespace VFFT;
+using Wide = std::complex<double>;
+using Plan = VFFT_EXPORT(mpi_ext_plan);
+#define MPI(function) VFFT_EXPORT(mpi_##function)
+
+namespace {
+
+constexpr double tolerance = sizeof(Real) == 8 ? 1e-12 : sizeof(Real) == 4 ? 1e-4 : 5e-2;
+
+int processes()
+{
+    int size;
+    mpi_rank_size(&size, nullptr, MPI_COMM_WORLD);
+    return size;
+}
+int me()
+{
+    int rank;
+    mpi_rank_size(nullptr, &rank, MPI_COMM_WORLD);
+    return rank;
+}
+
+// Variables of the environment for the length of a scope.
+class Environment
+{
+public:
+    explicit Environment(std::vector<std::pair<const char*, const char*>> variables) : variables(std::move(variables))
+    {
+        for (const auto& [name, value] : this->variables)
+            if (value) setenv(name, value, 1);
+    }
+    ~Environment()
+    {
+        for (const auto& variable : variables) unsetenv(variable.first);
+    }
+
+private:
+    std::vector<std::pair<const char*, const char*>> variables;
+};
+
+struct Local {
+    i64 lo[3], hi[3], volume;
+    int order[3];
+
+    Local(const int (&n)[3], int type, const int* wanted)
+    {
+        const i64 size[] = {n[0], n[1], n[2]};
+        for (int d = 0; d < 3; ++d) order[d] = wanted ? wanted[d] : d;
+        volume = MPI(local_size_transposed_ext)(3, size, MPI_COMM_WORLD, type, wanted, lo, hi);
+    }
+    template <class F> void each(F f) const  // f(index in the local array, global index of each axis)
+    {
+        i64 at = 0, i[3];
+        for (i[order[2]] = lo[order[2]]; i[order[2]] <= hi[order[2]]; ++i[order[2]])
+            for (i[order[1]] = lo[order[1]]; i[order[1]] <= hi[order[1]]; ++i[order[1]])
+                for (i[order[0]] = lo[order[0]]; i[order[0]] <= hi[order[0]]; ++i[order[0]]) f(at++, i);
+    }
+};
+
+Wide wave(const i64* i, const int (&point)[3], const int (&n)[3])
+{
+    double turns = 0;
+    for (int d = 0; d < 3; ++d) turns += double(i[d] * point[d] % n[d]) / n[d];
+    return std::polar(1.0, -2 * M_PI * turns);
+}
+
+struct Case {
+    int n[3];
+    int type;
+    const int *in_order, *out_order;
+};
+
+// A one at a single place gives a pure wave; back again and divided by the size it is the one at that place.
+void check_complex(const Case& c, const char* what)
+{
+    const Local in(c.n, c.type, c.in_order), out(c.n, c.type, c.out_order);
+    const int point[3] = {c.n[0] - 1, c.n[1] / 2, c.n[2] / 3};
+    std::vector<Cpx> data(in.volume), spectrum(out.volume), again(in.volume);
+    in.each([&](i64 at, const i64* i) { data[at] = {Real(std::equal(point, point + 3, i)), Real(0)}; });
+    const std::vector<Cpx> before = data;
+    const auto reals = [](std::vector<Cpx>& v) { return reinterpret_cast<Real*>(v.data()); };
+
+    const FftMpiExtOptions options = {0, c.type};
+    const Plan plan = MPI(plan_dft_3d_ext)(c.n[0], c.n[1], c.n[2], c.in_order, c.out_order, MPI_COMM_WORLD, options);
+    ASSERT_TRUE(plan) << what;
+    MPI(forward_c2c)(plan, reals(data), reals(spectrum), 0);
+    double worst = 0;
+    out.each([&](i64 at, const i64* i) {
+        worst = std::max(worst, std::abs(Wide(double(spectrum[at].re), double(spectrum[at].im)) - wave(i, point, c.n)));
+    });
+    EXPECT_LT(worst, tolerance) << what;
+    EXPECT_TRUE(std::equal(data.begin(), data.end(), before.begin(), [](Cpx a, Cpx b) { return a.re == b.re && a.im == b.im; })) << what;
+    VFFT_EXPORT(destroy_plan_ext)(plan);
+
+    const Plan back = MPI(plan_dft_3d_ext)(c.n[0], c.n[1], c.n[2], c.out_order, c.in_order, MPI_COMM_WORLD, options);
+    ASSERT_TRUE(back) << what;
+    MPI(execute_dft_ext)(back, reals(spectrum), reals(again), 1, 1);
+    worst = 0;
+    in.each([&](i64 at, const i64*) {
+        worst = std::max(worst, std::abs(Wide(double(again[at].re), double(again[at].im)) - Wide(double(before[at].re), 0)));
+    });
+    EXPECT_LT(worst, tolerance) << what << ", backward";
+    VFFT_EXPORT(destroy_plan_ext)(back);
+}
+
+constexpr int turned[3] = {2, 0, 1}, reversed[3] = {2, 1, 0};
+
+}  // namespace
+
+TEST(Boxes, FollowTheDecomposition)
+{
+    if (processes() != 4) return;
+    const int n[3] = {16, 8, 8};
+    const Local slab(n, 0, nullptr), pencil(n, 1, nullptr), first(n, 0, reversed);
+    EXPECT_EQ(slab.volume, 256);
+    EXPECT_EQ(pencil.volume, 256);
+    if (me() == 2) {
+        EXPECT_EQ(std::vector<i64>({slab.lo[0], slab.lo[1], slab.lo[2], slab.hi[0], slab.hi[1], slab.hi[2]}),
+            (std::vector<i64>{0, 0, 4, 15, 7, 5}));
+    }
+    if (me() == 3) {
+        EXPECT_EQ(std::vector<i64>({pencil.lo[0], pencil.lo[1], pencil.lo[2], pencil.hi[0], pencil.hi[1], pencil.hi[2]}),
+            (std::vector<i64>{0, 4, 4, 15, 7, 7}));
+    }
+    if (me() == 1) { EXPECT_EQ(first.lo[0], 4); }
+    const i64 bad[] = {4, 0, 4};
+    i64 lo[3], hi[3];
+    EXPECT_EQ(MPI(local_size_ext)(3, bad, MPI_COMM_WORLD, 0, lo, hi), -1);
+}
+
+TEST(Settings, ComeFromTheEnvironmentAndFitTogether)
+{
+    struct Row {
+        const char *pre, *mid, *post;
+        int algorithms[4];
+        bool direct;
+    };
+    const Row rows[] = {
+        {nullptr, nullptr, nullptr, {4, 4, 4, 4}, true},
+        {"1", nullptr, nullptr, {4, 4, 4, 4}, true},
+        {"2", "1", "3", {2, 1, 1, 3}, true},
+        {nullptr, "5,1", nullptr, {5, 5, 5, 5}, true},
+        {nullptr, "1,4", nullptr, {4, 4, 4, 4}, true},
+        {nullptr, "1,8", nullptr, {4, 4, 4, 4}, true},
+        {nullptr, "6", nullptr, {4, 6, 6, 4}, true},
+        {"1", "8", nullptr, {1, 8, 8, 4}, true},
+        {nullptr, "6", nullptr, {4, 4, 4, 4}, false},
+        {"2x", "2,3,x", nullptr, {4, 4, 4, 4}, true},
+        {"2x", "2,3", "9", {2, 2, 3, 4}, true},
+    };
+    const int grid[3] = {1, 1, processes()};
+    for (const Row& row : rows) {
+        const Environment environment(
+            {{"DARODIV_PRE_A2A_ALGO", row.pre}, {"DARODIV_MID_A2A_ALGO", row.mid}, {"DARODIV_POST_A2A_ALGO", row.post}});
+        const FftMpiConfig config = mpi_resolve_config(row.direct ? Kind::c2c : Kind::r2c, true, grid, MPI_COMM_WORLD, 0);
+        EXPECT_EQ(
+            std::vector<int>({config.pre, config.mid1, config.mid2, config.post}), std::vector<int>(row.algorithms, row.algorithms + 4))
+            << (row.mid ? row.mid : "");
+    }
+    int chosen[3];
+    EXPECT_TRUE(mpi_read_proc_grid("1,2,4", pencils, 8, chosen));
+    EXPECT_FALSE(mpi_read_proc_grid("2,2,2", pencils, 8, chosen));
+    EXPECT_FALSE(mpi_read_proc_grid("1,8,1", slabs, 8, chosen));
+    EXPECT_FALSE(mpi_read_proc_grid("1,2", pencils, 8, chosen));
+    mpi_default_grid(pencils, 12, chosen);
+    EXPECT_EQ(std::vector<int>(chosen, chosen + 3), (std::vector<int>{1, 4, 3}));
+}
+
+TEST(Complex, TransformsAPointIntoAWaveAndBack)
+{
+    for (const int type : {0, 1})
+        for (const int* out_order : {static_cast<const int*>(nullptr), turned})
+            for (const Case& c : {Case{{8, 6, 10}, type, nullptr, out_order}, Case{{5, 7, 3}, type, reversed, out_order}}) {
+                check_complex(c, type ? "pencils" : "slabs");
+            }
+}
+
+TEST(Exchanges, AllDeliverTheSame)
+{
+    const Case slab = {{8, 12, 9}, 0, nullptr, nullptr}, pencil = {{8, 12, 9}, 1, nullptr, turned};
+    for (const char* algorithm : {"1", "2", "3", "4", "5", "6", "7", "8"}) {
+        for (const char* tiles : {"1", "3", "100"}) {
+            const Environment environment({{"DARODIV_PRE_A2A_ALGO", algorithm}, {"DARODIV_MID_A2A_ALGO", algorithm},
+                {"DARODIV_POST_A2A_ALGO", algorithm}, {"DARODIV_TILE_COUNT", tiles}});
+            check_complex(slab, algorithm);
+            check_complex(pencil, algorithm);
+        }
+    }
+}
+
+// The real side is axis 0; with normalize = 1 there and back is the input.
+TEST(Real, ComesBack)
+{
+    const int n[3] = {9, 6, 5}, half[3] = {5, 6, 5};
+    for (const int type : {0, 1}) {
+        const FftMpiExtOptions options = {0, type};
+        const Local real(n, type, nullptr), complex(half, type, turned);
+        std::vector<Real> in(real.volume), again(real.volume), spectrum(2 * complex.volume);
+        real.each([&](i64 at, const i64* i) { in[at] = Real(int((i[0] * 7 + i[1] * 5 + i[2] * 3) % 11) - 5); });
+        const Plan forward = MPI(plan_dft_r2c_3d_ext)(n[0], n[1], n[2], nullptr, turned, MPI_COMM_WORLD, options);
+        const Plan backward = MPI(plan_dft_c2r_3d_ext)(n[0], n[1], n[2], turned, nullptr, MPI_COMM_WORLD, options);
+        ASSERT_TRUE(forward && backward);
+        MPI(forward_r2c)(forward, in.data(), spectrum.data(), 0);
+        MPI(backward_c2r)(backward, spectrum.data(), again.data(), 1);
+        for (i64 i = 0; i < real.volume; ++i) EXPECT_NEAR(double(again[i]), double(in[i]), tolerance) << "type " << type;
+        VFFT_EXPORT(destroy_plan_ext)(forward);
+        VFFT_EXPORT(destroy_plan_ext)(backward);
+
+        const Plan there = MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], nullptr, nullptr, 5, 2, 9, MPI_COMM_WORLD, options);
+        const Plan back = MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], nullptr, nullptr, 4, 2, 8, MPI_COMM_WORLD, options);
+        ASSERT_TRUE(there && back);
+        MPI(execute_r2r_ext)(there, in.data(), in.data(), 1);  // cosines and sines count twice
+        MPI(execute_r2r_ext)(back, in.data(), in.data(), 0);
+        real.each(
+            [&](i64 at, const i64* i) { EXPECT_NEAR(double(in[at]) / 4, int((i[0] * 7 + i[1] * 5 + i[2] * 3) % 11) - 5, 4 * tolerance); });
+        VFFT_EXPORT(destroy_plan_ext)(there);
+        VFFT_EXPORT(destroy_plan_ext)(back);
+    }
+}
+
+TEST(Plans, AreNullOnAllProcessesOrOnNone)
+{
+    const int lo[3] = {0, 0, 0}, hi[3] = {3, 3, me() == 0 ? 3 : -1}, twice[3] = {0, 0, 2};
+    const FftMpiExtOptions slab = {0, 0}, none = {0, 2};
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, none));
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 0, 4, nullptr, nullptr, MPI_COMM_WORLD, slab));
+    EXPECT_FALSE(MPI(plan_create)(0, lo, hi, twice, lo, hi, nullptr, MPI_COMM_WORLD, slab));
+    // All data on the first process: the others help.
+    const Plan plan = MPI(plan_create)(0, lo, hi, nullptr, lo, hi, nullptr, MPI_COMM_WORLD, slab);
+    ASSERT_TRUE(plan);
+    std::vector<Cpx> data(me() == 0 ? 64 : 0, Cpx{Real(1), Real(0)});
+    Real* const reals = reinterpret_cast<Real*>(data.data());
+    MPI(forward_c2c)(plan, reals, reals, 1);
+    if (me() == 0) { EXPECT_NEAR(double(data[0].re), 1, tolerance); }
+    scal_profile_init(plan);
+    VFFT_EXPORT(destroy_plan_ext)(plan);
+    VFFT_EXPORT(destroy_plan_ext)(nullptr);
+}

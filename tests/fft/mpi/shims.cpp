@@ -1,0 +1,37 @@
+#include "tests/fft/mpi/shims.hpp"
+
+#include <mpi.h>
+
+#include <cstdio>
+
+Shims shims;
+
+int MPI_Get_processor_name(char* name, int* length)
+{
+    int rank;
+    MPI_Comm_rank(MPI_COMM_WORLD, &rank);
+    *length = std::sprintf(name, "node%d", rank % shims.machines);
+    return MPI_SUCCESS;
+}
+
+int MPI_Send(const void* data, int count, MPI_Datatype type, int to, int tag, MPI_Comm comm)
+{
+    return PMPI_Ssend(data, count, type, to, tag, comm);
+}
+
+int MPI_Isend(const void* data, int count, MPI_Datatype type, int to, int tag, MPI_Comm comm, MPI_Request* request)
+{
+    return PMPI_Issend(data, count, type, to, tag, comm, request);
+}
+
+int MPI_Sendrecv(const void* data, int count, MPI_Datatype type, int to, int tag, void* received, int received_count,
+    MPI_Datatype received_type, int from, int received_tag, MPI_Comm comm, MPI_Status*)
+{
+    int me;
+    MPI_Comm_rank(comm, &me);
+    if (to != me) ++shims.exchanges, shims.length = count;
+    MPI_Request requests[2];
+    PMPI_Irecv(received, received_count, received_type, from, received_tag, comm, &requests[0]);
+    PMPI_Issend(data, count, type, to, tag, comm, &requests[1]);
+    return PMPI_Waitall(2, requests, MPI_STATUSES_IGNORE);
+}

@@ -1,0 +1,10 @@
+// Stands between the transforms and MPI: turns every message that might block into one that does, counts messages, and lets
+// the processes seem to run on several machines.
+#pragma once
+
+struct Shims {
+    int machines = 1;
+    int exchanges = 0;  // calls of MPI_Sendrecv with another process, and the length of the last one
+    int length = 0;
+};
+extern Shims shims;

@@ -1,0 +1,69 @@
+// Every way to exchange delivers the transposed matrix, whatever the shape and the number of processes.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "fft/mpi/transpose_methods.hpp"
+
+using namespace VFFT;
+
+namespace {
+
+Real value(i64 row, i64 column, i64 part) { return Real(int((row * 53 + column * 7 + part) % 1021)); }
+
+struct Shape {
+    i64 rows, cols, h;
+};
+
+void check(int code, Shape shape, bool row_by_row, bool inverse)
+{
+    int P, me;
+    mpi_rank_size(&P, &me, MPI_COMM_WORLD);
+    std::vector<char> memory(FftMpiTables::bytes(P));
+    FftMpiTables tables(memory.data(), P);
+    const i64 n0 = inverse ? shape.cols : shape.rows, n1 = inverse ? shape.rows : shape.cols;
+    tables.init(mpi_slab_blocks(n0, 0, P), mpi_slab_blocks(n1, 0, P), me, inverse);
+    FftTransposeArgs t = tables.exchange(shape.h, inverse, true);
+    t.level_count = mpi_transpose_levels(tables.levels(), tables.levels() + P, P, me, {64, 2, 1});
+
+    const i64 size = std::max(tables.local_size() * P * shape.h, i64(1));
+    std::vector<Real> in(size, Real(-1)), out(size, Real(-1));
+    t.in = in.data(), t.out = out.data();
+    for (i64 r = 0; r < t.row_blocks[me]; ++r)
+        for (i64 c = 0; c < t.cols; ++c)
+            for (i64 e = 0; e < t.elem; ++e) in[(r * t.cols + c) * t.elem + e] = value(t.row_starts[me] + r, c, e);
+    const auto method = mpi_set_transpose_method(code, row_by_row);
+    method.transpose(MPI_COMM_WORLD, t, method.row_by_row);
+
+    const std::vector<Real>& result = method.to_out ? out : in;
+    i64 wrong = 0;
+    for (i64 c = 0; c < t.col_blocks[me]; ++c)
+        for (i64 r = 0; r < t.rows; ++r)
+            for (i64 e = 0; e < t.elem; ++e) wrong += result[(c * t.rows + r) * t.elem + e] != value(r, t.col_starts[me] + c, e);
+    EXPECT_EQ(wrong, 0) << "method " << code << ", " << t.rows << " x " << t.cols << " of " << t.elem << (inverse ? ", inverse" : "")
+                        << (row_by_row ? ", row by row" : "");
+}
+
+}  // namespace
+
+TEST(Transposes, DeliverTheTransposedMatrix)
+{
+    const Shape shapes[] = {{16, 17, 2}, {33, 35, 2}, {3, 5, 1}, {1, 9, 3}, {40, 8, 2}, {7, 300, 6}, {130, 131, 2}, {32, 32, 4}};
+    for (const Shape& shape : shapes)
+        for (const bool inverse : {false, true})
+            for (const int code : {1, 2, 4, 8, 16})
+                for (const bool row_by_row : {false, true}) check(code, shape, row_by_row, inverse);
+}
+
+TEST(Schedule, LetsEveryPairMeetInTheSameRound)
+{
+    std::vector<u32> first(6), middle(7);
+    mpi_pairwise_schedule(first.data(), 0, 6);
+    EXPECT_EQ(first, (std::vector<u32>{0, 5, 2, 4, 1, 3}));
+    mpi_pairwise_schedule(middle.data(), 3, 7);
+    EXPECT_EQ(middle, (std::vector<u32>{4, 6, 1, 3, 5, 0, 2}));
+    u32 factors[most_levels], schedule[12];
+    EXPECT_EQ(mpi_transpose_levels(schedule, factors, 12, 5, {2, 2, 1}), 3);
+    EXPECT_EQ((std::vector<u32>(factors, factors + 3)), (std::vector<u32>{3, 2, 2}));
+}
