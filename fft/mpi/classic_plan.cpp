@@ -169,13 +169,6 @@ Prepared prepare(const ClassicRequest& r, const Matrix& matrix, int processes, i
     return p;
 }
 
-bool everywhere(MPI_Comm comm, bool here)
-{
-    int mine = here, all = 0;
-    MPI_Allreduce(&mine, &all, 1, MPI_INT, MPI_MIN, comm);
-    return all;
-}
-
 // A plan is made on all processes or on none: one that gave up alone would leave the others waiting.
 FftPlan* finish(const Prepared& p, MPI_Comm comm, bool here)
 {

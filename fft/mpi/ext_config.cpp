@@ -43,13 +43,11 @@ void read_middle(const char* text, FftMpiConfig& config, bool direct)
 bool mpi_all_on_one_node(MPI_Comm comm)
 {
     char name[MPI_MAX_PROCESSOR_NAME] = {}, first[MPI_MAX_PROCESSOR_NAME];
-    int length, all;
+    int length;
     MPI_Get_processor_name(name, &length);
     std::memcpy(first, name, sizeof first);
     MPI_Bcast(first, sizeof first, MPI_CHAR, 0, comm);
-    const int same = !std::memcmp(first, name, sizeof first);
-    MPI_Allreduce(&same, &all, 1, MPI_INT, MPI_LAND, comm);
-    return all;
+    return everywhere(comm, !std::memcmp(first, name, sizeof first));
 }
 
 // The caller's grid is kept where it covers the processes and the planner can use it.
@@ -72,10 +70,7 @@ void make_consistent(FftMpiConfig& config, MPI_Comm comm)
     if (!one_node && config.any_uses_runtime()) config.set_all(4);
     if (overlaps_packing(config.mid1) != overlaps_packing(config.mid2)) config.set_all(4);
     if (!config.any_uses_runtime()) return;
-    const int bound = fft_load_vupl() != nullptr;
-    int everywhere;
-    MPI_Allreduce(&bound, &everywhere, 1, MPI_INT, MPI_LAND, comm);
-    if (everywhere) return;
+    if (everywhere(comm, fft_load_vupl())) return;
     std::puts("vupl not available");
     config.set_all(4);
 }

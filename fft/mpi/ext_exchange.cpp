@@ -116,8 +116,7 @@ public:
         std::vector<int> mine(processes), theirs(processes);
         for (const FftBlock& block : receive) mine[block.peer] = block.displ;
         MPI_Alltoall(mine.data(), 1, MPI_INT, theirs.data(), 1, MPI_INT, comm);
-        int all;
-        MPI_Allreduce(&ready, &all, 1, MPI_INT, MPI_MIN, comm);
+        const bool all = everywhere(comm, ready);
         for (const FftBlock& block : send) {
             void* peer_base = nullptr;
             if (all) ready = ready && runtime->vupl_shm_win_query(window, block.peer, &peer_base) == 0 && peer_base;
@@ -139,7 +138,7 @@ public:
 private:
     const FftVuplBinding* runtime;
     void *shm_comm = nullptr, *window = nullptr, *base = nullptr;
-    int ready;
+    bool ready;
     std::vector<Real*> target;
 };
 
@@ -157,9 +156,8 @@ FftExchangePlan::FftExchangePlan(MPI_Comm comm, const FftMpiBox& from, const Fft
         if (meet(cut[0], boxes[2 * peer + 1], common)) send.push_back(describe_block(peer, common, from.order, from, width));
         if (meet(cut[1], boxes[2 * peer], common)) receive.push_back(describe_block(peer, common, boxes[2 * peer].order, to, width));
     }
-    int here[2] = {place_blocks(send, width) && place_blocks(receive, width), rows_make_planes(send) && rows_make_planes(receive)}, all[2];
-    MPI_Allreduce(here, all, 2, MPI_INT, MPI_MIN, comm);
-    possible = all[0], planes_contiguous = all[1];
+    possible = everywhere(comm, place_blocks(send, width) && place_blocks(receive, width));
+    planes_contiguous = everywhere(comm, rows_make_planes(send) && rows_make_planes(receive));
     schedule.resize(processes);
     mpi_pairwise_schedule(schedule.data(), me, processes);
     if (possible && uses_runtime(algorithm)) {

@@ -7,14 +7,6 @@
 namespace VFFT {
 namespace {
 
-bool everywhere(MPI_Comm comm, bool here)
-{
-    const int mine = here;
-    int all;
-    MPI_Allreduce(&mine, &all, 1, MPI_INT, MPI_MIN, comm);
-    return all;
-}
-
 // The pencil in which `axis` is whole. The order of the axes turns with it, and one of the other two keeps its cut, so that
 // the data move only between the processes of one row of the grid.
 FftMpiBox mpi_next_pencil_box(const int (&n)[3], int axis, const FftMpiBox& before, int p1, int c1, int p2, int c2)

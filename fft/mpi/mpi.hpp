@@ -20,6 +20,15 @@ inline void mpi_rank_size(int* size, int* rank, MPI_Comm comm)
     if (rank) MPI_Comm_rank(comm, rank);
 }
 
+// Whether something holds on all processes; collective.
+inline bool everywhere(MPI_Comm comm, bool here)
+{
+    const int mine = here;
+    int all;
+    MPI_Allreduce(&mine, &all, 1, MPI_INT, MPI_LAND, comm);
+    return all;
+}
+
 // For failures in the middle of a collective step, where the other processes already wait for this one.
 [[noreturn]] inline void mpi_give_up(MPI_Comm comm, const char* reason = "Allocation of internal buffer failed")
 {

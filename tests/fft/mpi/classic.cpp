@@ -21,19 +21,6 @@ namespace {
 
 constexpr double tolerance = sizeof(Real) == 8 ? 1e-13 : sizeof(Real) == 4 ? 1e-5 : 2e-2;
 
-int processes()
-{
-    int size;
-    MPI_Comm_size(MPI_COMM_WORLD, &size);
-    return size;
-}
-int me()
-{
-    int rank;
-    MPI_Comm_rank(MPI_COMM_WORLD, &rank);
-    return rank;
-}
-
 // An array of which this process holds rows [start, start + count) of the first dimension, or of the second one first.
 struct Share {
     i64 n[3], count, start;
@@ -154,6 +141,24 @@ TEST(Complex, TransformsAPointIntoAWave)
         check_waves();
     }
     shims.machines = 1;
+}
+
+// A program may have messages of its own under way, which the transform neither takes nor answers.
+TEST(Complex, LeavesTheMessagesOfTheProgramAlone)
+{
+    std::vector<Cpx> data(MPI(local_size_2d)(16, 16, MPI_COMM_WORLD, nullptr, nullptr), Cpx{Real(1), Real(0)});
+    Complex* const array = reinterpret_cast<Complex*>(data.data());
+    const int next = (me() + 1) % processes(), mine = 100 + me();
+    int got = 0;
+    MPI_Request requests[2];
+    MPI_Irecv(&got, 1, MPI_INT, MPI_ANY_SOURCE, MPI_ANY_TAG, MPI_COMM_WORLD, &requests[0]);
+    const Plan plan = MPI(plan_dft_2d)(16, 16, array, array, MPI_COMM_WORLD, -1, ARX_FFT_MPI_TRANSPOSED_OUT);
+    MPI(execute_dft)(plan, array, array);
+    MPI_Isend(&mine, 1, MPI_INT, next, 1, MPI_COMM_WORLD, &requests[1]);
+    MPI_Waitall(2, requests, MPI_STATUSES_IGNORE);
+    EXPECT_EQ(got, 100 + (me() + processes() - 1) % processes());
+    if (me() == 0) { EXPECT_EQ(double(data[0].re), 256); }
+    VFFT_EXPORT(destroy_plan)(plan);
 }
 
 // The way to exchange follows from the size; the messages tell which one it was.

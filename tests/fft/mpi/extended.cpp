@@ -9,6 +9,7 @@
 
 #include "fft/mpi/ext_plan.hpp"
 #include "include/vfft_mpi.h"
+#include "tests/fft/mpi/shims.hpp"
 
 using namespace VFFT;
 using Wide = std::complex<double>;
@@ -18,19 +19,6 @@ using Plan = VFFT_EXPORT(mpi_ext_plan);
 namespace {
 
 constexpr double tolerance = sizeof(Real) == 8 ? 1e-12 : sizeof(Real) == 4 ? 1e-4 : 5e-2;
-
-int processes()
-{
-    int size;
-    mpi_rank_size(&size, nullptr, MPI_COMM_WORLD);
-    return size;
-}
-int me()
-{
-    int rank;
-    mpi_rank_size(nullptr, &rank, MPI_COMM_WORLD);
-    return rank;
-}
 
 // Variables of the environment for the length of a scope.
 class Environment

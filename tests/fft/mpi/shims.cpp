@@ -6,11 +6,22 @@
 
 Shims shims;
 
-int MPI_Get_processor_name(char* name, int* length)
+int processes()
+{
+    int size;
+    MPI_Comm_size(MPI_COMM_WORLD, &size);
+    return size;
+}
+int me()
 {
     int rank;
     MPI_Comm_rank(MPI_COMM_WORLD, &rank);
-    *length = std::sprintf(name, "node%d", rank % shims.machines);
+    return rank;
+}
+
+int MPI_Get_processor_name(char* name, int* length)
+{
+    *length = std::sprintf(name, "node%d", me() % shims.machines);
     return MPI_SUCCESS;
 }
 
@@ -27,9 +38,9 @@ int MPI_Isend(const void* data, int count, MPI_Datatype type, int to, int tag, M
 int MPI_Sendrecv(const void* data, int count, MPI_Datatype type, int to, int tag, void* received, int received_count,
     MPI_Datatype received_type, int from, int received_tag, MPI_Comm comm, MPI_Status*)
 {
-    int me;
-    MPI_Comm_rank(comm, &me);
-    if (to != me) ++shims.exchanges, shims.length = count;
+    int self;
+    MPI_Comm_rank(comm, &self);
+    if (to != self) ++shims.exchanges, shims.length = count;
     MPI_Request requests[2];
     PMPI_Irecv(received, received_count, received_type, from, received_tag, comm, &requests[0]);
     PMPI_Issend(data, count, type, to, tag, comm, &requests[1]);

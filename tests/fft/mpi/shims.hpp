@@ -8,3 +8,6 @@ struct Shims {
     int length = 0;
 };
 extern Shims shims;
+
+int processes();  // of the whole program, and the number of this one
+int me();
