@@ -188,6 +188,31 @@ TEST(Exchanges, AllDeliverTheSame)
     }
 }
 
+// Boxes that make no regular grid.
+TEST(Complex, TakesAnyBoxes)
+{
+    if (processes() != 4) return;
+    const int lo[4][3] = {{0, 0, 0}, {0, 0, 1}, {0, 2, 1}, {0, 2, 3}}, hi[4][3] = {{3, 5, 0}, {3, 1, 4}, {3, 5, 2}, {3, 5, 4}},
+              n[3] = {4, 6, 5};
+    for (const int type : {0, 1}) {
+        const Plan plan = MPI(plan_create)(0, lo[me()], hi[me()], nullptr, lo[me()], hi[me()], nullptr, MPI_COMM_WORLD, {0, type});
+        ASSERT_TRUE(plan);
+        Local box(n, type, nullptr);
+        std::copy_n(lo[me()], 3, box.lo), std::copy_n(hi[me()], 3, box.hi);
+        std::vector<Cpx> data((box.hi[1] - box.lo[1] + 1) * (box.hi[2] - box.lo[2] + 1) * 4);
+        const int point[3] = {1, 4, 2};
+        box.each([&](i64 at, const i64* i) { data[at] = {Real(std::equal(point, point + 3, i)), Real(0)}; });
+        Real* const reals = reinterpret_cast<Real*>(data.data());
+        MPI(forward_c2c)(plan, reals, reals, 0);
+        double worst = 0;
+        box.each([&](i64 at, const i64* i) {
+            worst = std::max(worst, std::abs(Wide(double(data[at].re), double(data[at].im)) - wave(i, point, n)));
+        });
+        EXPECT_LT(worst, tolerance) << "type " << type;
+        VFFT_EXPORT(destroy_plan_ext)(plan);
+    }
+}
+
 // The real side is axis 0; with normalize = 1 there and back is the input.
 TEST(Real, ComesBack)
 {
@@ -225,6 +250,10 @@ TEST(Plans, AreNullOnAllProcessesOrOnNone)
     EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, none));
     EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 0, 4, nullptr, nullptr, MPI_COMM_WORLD, slab));
     EXPECT_FALSE(MPI(plan_create)(0, lo, hi, twice, lo, hi, nullptr, MPI_COMM_WORLD, slab));
+    EXPECT_FALSE(MPI(plan_r2r_3d_ext)(4, 4, 4, nullptr, nullptr, 0, 11, 0, MPI_COMM_WORLD, slab));
+    shims.threads = false;
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, slab));
+    shims.threads = true;
     // All data on the first process: the others help.
     const Plan plan = MPI(plan_create)(0, lo, hi, nullptr, lo, hi, nullptr, MPI_COMM_WORLD, slab);
     ASSERT_TRUE(plan);

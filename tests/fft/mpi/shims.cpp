@@ -25,6 +25,12 @@ int MPI_Get_processor_name(char* name, int* length)
     return MPI_SUCCESS;
 }
 
+int MPI_Query_thread(int* provided)
+{
+    *provided = shims.threads ? MPI_THREAD_MULTIPLE : MPI_THREAD_SINGLE;
+    return MPI_SUCCESS;
+}
+
 int MPI_Send(const void* data, int count, MPI_Datatype type, int to, int tag, MPI_Comm comm)
 {
     return PMPI_Ssend(data, count, type, to, tag, comm);

@@ -4,7 +4,8 @@
 
 struct Shims {
     int machines = 1;
-    int exchanges = 0;  // calls of MPI_Sendrecv with another process, and the length of the last one
+    bool threads = true;  // or as if MPI had been started without them
+    int exchanges = 0;    // calls of MPI_Sendrecv with another process, and the length of the last one
     int length = 0;
 };
 extern Shims shims;
