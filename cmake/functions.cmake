@@ -12,6 +12,8 @@ function(arx_room name folder)
     target_compile_options(${name} PRIVATE ${arg_OPTIONS})
 endfunction()
 
+add_custom_target(libraries)  # what ./run builds and installs
+
 # arx_library(NAME ROOMS room... EXPORTS file... [OPEN name...] [LIBRARIES library...]): the shared library of some rooms,
 # which shows exactly the names in its export lists, and NAME_core, the same code as a static library for tests of what lies
 # inside. Within the library every name means its own: the entry library has functions of the same names, and so may a
@@ -19,6 +21,7 @@ endfunction()
 function(arx_library name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "ROOMS;EXPORTS;OPEN;LIBRARIES;LINK_OPTIONS")
     add_library(${name} SHARED)
+    add_dependencies(libraries ${name})
     add_library(${name}_core STATIC)
     foreach(room ${arg_ROOMS})
         target_sources(${name} PRIVATE $<TARGET_OBJECTS:${room}>)
