@@ -8,6 +8,8 @@
 
 #include <stddef.h>
 
+#include "version_record.h"
+
 #ifdef __cplusplus
 extern "C" {
 #endif
@@ -45,6 +47,17 @@ typedef double arx_fft_complex[2];
 typedef float arx_fftf_complex[2];
 #endif
 typedef __fp16 arx_ffth_complex[2];
+
+/* A dimension, or a loop around a transform: how many numbers, and how far apart they lie in the input and in the output. */
+typedef struct arx_fft_dimension {
+    int n, is, os;
+} arx_fft_dimension;
+typedef struct arx_fft_dimension64 {
+    ptrdiff_t n, is, os;
+} arx_fft_dimension64;
+
+/* Texts about the library: 1, or 0 for a null record. */
+int VFFTGetVersion(VersionRecord *record);
 
 /* Lengths and strides: the last dimension is the innermost one, and strides and distances count elements. With howmany
  * transforms, each begins a distance behind the one before. An embed is the shape of a larger array that holds the data; null
@@ -93,12 +106,56 @@ typedef __fp16 arx_ffth_complex[2];
     void PREFIX##execute_dft_r2c(const PREFIX##plan plan, REAL *in, PREFIX##complex *out);                                            \
     void PREFIX##execute_dft_c2r(const PREFIX##plan plan, PREFIX##complex *in, REAL *out);                                            \
     void PREFIX##execute_r2r(const PREFIX##plan plan, REAL *in, REAL *out);                                                           \
-    void PREFIX##destroy_plan(PREFIX##plan plan);
+    void PREFIX##execute_split_dft(const PREFIX##plan plan, REAL *ri, REAL *ii, REAL *ro, REAL *io);                                  \
+    void PREFIX##execute_split_dft_r2c(const PREFIX##plan plan, REAL *in, REAL *ro, REAL *io);                                        \
+    void PREFIX##execute_split_dft_c2r(const PREFIX##plan plan, REAL *ri, REAL *ii, REAL *out);                                       \
+    void PREFIX##destroy_plan(PREFIX##plan plan);                                                                                     \
+                                                                                                                                      \
+    /* Plans made after these calls may use so many threads: those of the whole program, or of the calling thread. */                 \
+    void PREFIX##plan_with_nthreads(int count);                                                                                       \
+    void PREFIX##plan_with_nthreads_local(int count);                                                                                 \
+    int PREFIX##init_threads(void);     /* neither this nor */                                                                        \
+    void PREFIX##cleanup_threads(void); /* this is needed */                                                                          \
+                                                                                                                                      \
+    /* Measuring for a plan stops after so many seconds; 0 is no limit. */                                                            \
+    void PREFIX##set_timelimit(double seconds);                                                                                       \
+                                                                                                                                      \
+    /* Memory that vectors like: aligned to 64 bytes, filled with zeros, or null. */                                                  \
+    void *PREFIX##malloc(size_t bytes);                                                                                               \
+    void PREFIX##free(void *block);                                                                                                   \
+    void PREFIX##cleanup(void); /* does nothing: plans are released one by one */                                                     \
+    extern const char PREFIX##version[50];
+
+/* Every dimension and every loop with strides of its own, the outermost first. Without dimensions, numbers are only moved. The split
+ * functions take the real and the imaginary parts from arrays of their own; a backward transform is a forward one with the two
+ * exchanged, on both sides. */
+#define VFFT_SHAPES(PREFIX, REAL, NAME, DIMENSION)                                                                                         \
+    PREFIX##plan PREFIX##plan_##NAME##_dft(int rank, const DIMENSION *dims, int howmany_rank, const DIMENSION *howmany_dims,               \
+        PREFIX##complex *in, PREFIX##complex *out, int sign, unsigned flags);                                                              \
+    PREFIX##plan PREFIX##plan_##NAME##_dft_r2c(                                                                                            \
+        int rank, const DIMENSION *dims, int howmany_rank, const DIMENSION *howmany_dims, REAL *in, PREFIX##complex *out, unsigned flags); \
+    PREFIX##plan PREFIX##plan_##NAME##_dft_c2r(                                                                                            \
+        int rank, const DIMENSION *dims, int howmany_rank, const DIMENSION *howmany_dims, PREFIX##complex *in, REAL *out, unsigned flags); \
+    PREFIX##plan PREFIX##plan_##NAME##_r2r(int rank, const DIMENSION *dims, int howmany_rank, const DIMENSION *howmany_dims, REAL *in,     \
+        REAL *out, const unsigned *kinds, unsigned flags);                                                                                 \
+    PREFIX##plan PREFIX##plan_##NAME##_split_dft(int rank, const DIMENSION *dims, int howmany_rank, const DIMENSION *howmany_dims,         \
+        REAL *ri, REAL *ii, REAL *ro, REAL *io, unsigned flags);                                                                           \
+    PREFIX##plan PREFIX##plan_##NAME##_split_dft_r2c(                                                                                      \
+        int rank, const DIMENSION *dims, int howmany_rank, const DIMENSION *howmany_dims, REAL *in, REAL *ro, REAL *io, unsigned flags);   \
+    PREFIX##plan PREFIX##plan_##NAME##_split_dft_c2r(                                                                                      \
+        int rank, const DIMENSION *dims, int howmany_rank, const DIMENSION *howmany_dims, REAL *ri, REAL *ii, REAL *out, unsigned flags);
 
 VFFT_INTERFACE(arx_fft_, double)
+VFFT_SHAPES(arx_fft_, double, guru, arx_fft_dimension)
+VFFT_SHAPES(arx_fft_, double, guru64, arx_fft_dimension64)
 VFFT_INTERFACE(arx_fftf_, float)
+VFFT_SHAPES(arx_fftf_, float, guru, arx_fft_dimension)
+VFFT_SHAPES(arx_fftf_, float, guru64, arx_fft_dimension64)
 VFFT_INTERFACE(arx_ffth_, __fp16)
+VFFT_SHAPES(arx_ffth_, __fp16, guru, arx_fft_dimension)
+VFFT_SHAPES(arx_ffth_, __fp16, guru64, arx_fft_dimension64)
 #undef VFFT_INTERFACE
+#undef VFFT_SHAPES
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "fft/core/plan.hpp"
+#include "fft/core/threads.hpp"
 #include "include/vfft.h"
 
 namespace VFFT {
@@ -66,12 +67,90 @@ Problem describe(const Request& request, const void* in, void* out)
 Plan plan_problem(Problem& problem, unsigned flags)
 {
     problem.measure = flags == ARX_FFT_MEASURE;  // together with other flags it counts for nothing
+    problem.threads = fft_thread_count();
     FftPlan* plan = fits_memory(problem) ? fft_plan_create(problem) : nullptr;
     if (plan && !fft_planner_plan(*plan)) {
         fft_plan_destroy_node(plan);
         plan = nullptr;
     }
     return reinterpret_cast<Plan>(plan);
+}
+
+// ---- Shapes of any kind: every dimension and every loop has its own strides ----
+
+template <class Given> struct Shape {
+    int rank;
+    const Given* dims;
+    int howmany_rank;
+    const Given* howmany;
+};
+
+// Copies dimensions if all of them make sense.
+template <class Given> bool read(const Given* from, int count, Dimension* to)
+{
+    if (count < 0 || count > max_rank || (count > 0 && !from)) return false;
+    for (int d = 0; d < count; ++d) {
+        if (from[d].n < 1 || from[d].is < 1 || from[d].os < 1) return false;
+        to[d] = {from[d].n, from[d].is, from[d].os};
+    }
+    return true;
+}
+
+// Whether the numbers of complex transforms keep out of each other's way, as far as that is checked.
+bool is_separable(const Dimension* dims, int rank, const Dimension* loops, int loop_count)
+{
+    if (rank == 0 || (rank == 1 && dims[0].n == 1)) return true;
+    for (const auto stride : {&Dimension::is, &Dimension::os}) {
+        const auto span = [=](const Dimension& d, i64 n) { return multiply(n, d.*stride); };
+        const auto fits = [=](const Dimension& inner, const Dimension& outer) { return span(inner, inner.n) <= outer.*stride; };
+        if (rank == 2 && dims[1].*stride < dims[0].*stride && dims[0].*stride <= span(dims[1], dims[1].n - 1)) return false;
+        if (rank == 4 && (span(dims[2], dims[2].n - 1) >= dims[1].*stride || !fits(dims[1], dims[0]))) return false;
+        for (int k = 1; k < loop_count && loop_count < 4; ++k)
+            if (!fits(loops[k], loops[k - 1])) return false;
+    }
+    return true;
+}
+
+// Only the functions with 32-bit numbers check the layout of complex transforms. To them a transform of a single number is a mere
+// move too, and that needs no dimensions.
+template <class Given> constexpr bool checks_more = std::is_same_v<Given, arx_fft_dimension>;
+
+template <class Given> bool describe(Problem& problem, Shape<Given> shape)
+{
+    Dimension dims[max_rank], howmany[max_rank];
+    const bool may_move = checks_more<Given> && !problem.split && (problem.kind == Kind::c2c || problem.kind == Kind::r2r);
+    if (may_move && shape.rank == 1 && shape.dims && shape.dims->n == 1) shape.rank = 0;
+    if (!shape.dims && !(may_move && shape.rank == 0)) return false;
+    if (!read(shape.dims, shape.rank, dims) || !read(shape.howmany, shape.howmany_rank, howmany)) return false;
+    if (checks_more<Given> && problem.kind == Kind::c2c && !is_separable(dims, shape.rank, howmany, shape.howmany_rank)) return false;
+    problem.shape(dims, shape.rank).batch(howmany, shape.howmany_rank);
+    return true;
+}
+
+template <class Given> Plan plan_shape(const Shape<Given>& shape, Problem problem, unsigned flags)
+{
+    return describe(problem, shape) ? plan_problem(problem, flags) : nullptr;
+}
+
+template <class Given> Plan plan_real_shape(const Shape<Given>& shape, Problem problem, const unsigned* kinds, unsigned flags)
+{
+    if (!describe(problem, shape) || (!kinds && !(checks_more<Given> && problem.rank == 0))) return nullptr;
+    if (checks_more<Given> && problem.is_single_1d() && problem.in_place() && problem.dims[0].is != problem.dims[0].os) return nullptr;
+    std::transform(kinds, kinds + problem.rank, problem.kinds, [](unsigned kind) { return R2rKind(kind); });
+    return plan_problem(problem, flags);
+}
+
+Problem interleaved(Kind kind, int sign, const void* in, void* out)
+{
+    Problem problem;
+    return problem.as(kind, sign == ARX_FFT_FORWARD ? -1 : 1).on(in, out);
+}
+
+Problem split(Kind kind, int sign, const void* in, const void* in_imaginary, void* out, void* out_imaginary)
+{
+    Problem problem = interleaved(kind, sign, in, out);
+    problem.split = true, problem.in_imaginary = in_imaginary, problem.out_imaginary = out_imaginary;
+    return problem;
 }
 
 const FftPlan* node(Plan plan) { return reinterpret_cast<const FftPlan*>(plan); }
@@ -195,6 +274,48 @@ Plan VFFT_EXPORT(plan_upsampling_2d)(int n0, int n1, int m0, int m1, Real* in, R
     return plan_problem(problem, flags);
 }
 
+// ---- Any shape ----
+
+#define SHAPED_PLANS(GURU, DIMENSION)                                                                                                     \
+    Plan VFFT_EXPORT(plan_##GURU##_dft)(int rank, const DIMENSION* dims, int howmany_rank, const DIMENSION* howmany_dims, Complex* in,    \
+        Complex* out, int sign, unsigned flags)                                                                                           \
+    {                                                                                                                                     \
+        return plan_shape<DIMENSION>({rank, dims, howmany_rank, howmany_dims}, interleaved(Kind::c2c, sign, in, out), flags);             \
+    }                                                                                                                                     \
+    Plan VFFT_EXPORT(plan_##GURU##_dft_r2c)(                                                                                              \
+        int rank, const DIMENSION* dims, int howmany_rank, const DIMENSION* howmany_dims, Real* in, Complex* out, unsigned flags)         \
+    {                                                                                                                                     \
+        return plan_shape<DIMENSION>({rank, dims, howmany_rank, howmany_dims}, interleaved(Kind::r2c, -1, in, out), flags);               \
+    }                                                                                                                                     \
+    Plan VFFT_EXPORT(plan_##GURU##_dft_c2r)(                                                                                              \
+        int rank, const DIMENSION* dims, int howmany_rank, const DIMENSION* howmany_dims, Complex* in, Real* out, unsigned flags)         \
+    {                                                                                                                                     \
+        return plan_shape<DIMENSION>({rank, dims, howmany_rank, howmany_dims}, interleaved(Kind::c2r, 1, in, out), flags);                \
+    }                                                                                                                                     \
+    Plan VFFT_EXPORT(plan_##GURU##_r2r)(int rank, const DIMENSION* dims, int howmany_rank, const DIMENSION* howmany_dims, Real* in,       \
+        Real* out, const unsigned* kinds, unsigned flags)                                                                                 \
+    {                                                                                                                                     \
+        return plan_real_shape<DIMENSION>({rank, dims, howmany_rank, howmany_dims}, interleaved(Kind::r2r, -1, in, out), kinds, flags);   \
+    }                                                                                                                                     \
+    Plan VFFT_EXPORT(plan_##GURU##_split_dft)(int rank, const DIMENSION* dims, int howmany_rank, const DIMENSION* howmany_dims, Real* ri, \
+        Real* ii, Real* ro, Real* io, unsigned flags)                                                                                     \
+    {                                                                                                                                     \
+        return plan_shape<DIMENSION>({rank, dims, howmany_rank, howmany_dims}, split(Kind::c2c, -1, ri, ii, ro, io), flags);              \
+    }                                                                                                                                     \
+    Plan VFFT_EXPORT(plan_##GURU##_split_dft_r2c)(                                                                                        \
+        int rank, const DIMENSION* dims, int howmany_rank, const DIMENSION* howmany_dims, Real* in, Real* ro, Real* io, unsigned flags)   \
+    {                                                                                                                                     \
+        return plan_shape<DIMENSION>({rank, dims, howmany_rank, howmany_dims}, split(Kind::r2c, -1, in, nullptr, ro, io), flags);         \
+    }                                                                                                                                     \
+    Plan VFFT_EXPORT(plan_##GURU##_split_dft_c2r)(                                                                                        \
+        int rank, const DIMENSION* dims, int howmany_rank, const DIMENSION* howmany_dims, Real* ri, Real* ii, Real* out, unsigned flags)  \
+    {                                                                                                                                     \
+        return plan_shape<DIMENSION>({rank, dims, howmany_rank, howmany_dims}, split(Kind::c2r, 1, ri, ii, out, nullptr), flags);         \
+    }
+SHAPED_PLANS(guru, arx_fft_dimension)
+SHAPED_PLANS(guru64, arx_fft_dimension64)
+#undef SHAPED_PLANS
+
 // ---- Execution ----
 
 void VFFT_EXPORT(execute)(const Plan plan)
@@ -220,6 +341,21 @@ void VFFT_EXPORT(execute_dft_c2r)(const Plan plan, Complex* in, Real* out)
 void VFFT_EXPORT(execute_r2r)(const Plan plan, Real* in, Real* out)
 {
     if (plan && in && out) node(plan)->run(in, out);
+}
+
+void VFFT_EXPORT(execute_split_dft)(const Plan plan, Real* ri, Real* ii, Real* ro, Real* io)
+{
+    if (plan && ri && ii && ro && io) node(plan)->run_split(ri, ii, ro, io);
+}
+
+void VFFT_EXPORT(execute_split_dft_r2c)(const Plan plan, Real* in, Real* ro, Real* io)
+{
+    if (plan && in && ro && io) node(plan)->run_split(in, nullptr, ro, io);
+}
+
+void VFFT_EXPORT(execute_split_dft_c2r)(const Plan plan, Real* ri, Real* ii, Real* out)
+{
+    if (plan && ri && ii && out) node(plan)->run_split(ri, ii, out, nullptr);
 }
 
 void VFFT_EXPORT(destroy_plan)(Plan plan) { fft_plan_destroy_node(reinterpret_cast<FftPlan*>(plan)); }

@@ -75,12 +75,15 @@ bool FftPlan::create_work(u64 bytes)
     return (work = fft_internal_malloc(bytes));
 }
 
+void FftPlan::run_split(const Real* in, const Real* in_imaginary, Real* out, Real* out_imaginary) const
+{
+    const bool complete = (in_imaginary || kind == Kind::r2c) && (out_imaginary || kind == Kind::c2r);
+    if (split_execute && complete) split_execute(*this, in, in_imaginary, out, out_imaginary);
+}
+
 void FftPlan::execute_with_own_imaginary(const FftPlan& plan, const Real* in, Real* out)
 {
-    const auto in_imaginary = static_cast<const Real*>(plan.in_imaginary);
-    const auto out_imaginary = static_cast<Real*>(plan.out_imaginary);
-    if ((in_imaginary || plan.kind == Kind::r2c) && (out_imaginary || plan.kind == Kind::c2r))
-        plan.split_execute(plan, in, in_imaginary, out, out_imaginary);
+    plan.run_split(in, static_cast<const Real*>(plan.in_imaginary), out, static_cast<Real*>(plan.out_imaginary));
 }
 
 FftPlan* fft_plan_create(const Problem& problem) { return new (std::nothrow) FftPlan(problem); }

@@ -106,6 +106,9 @@ struct FftPlan : Problem, Solution {
 
     void run(const void* input, void* output) const { execute(*this, input, output); }
 
+    // With real and imaginary parts in arrays of their own. Does nothing if the plan isn't for that, or lacks an array.
+    void run_split(const Real* in, const Real* in_imaginary, Real* out, Real* out_imaginary) const;
+
     // Installs an executor: a function of the plan, the input and the output, as pointers to whatever elements they hold.
     template <auto function> void install(const char* name) { execute = untyped<function>(function), executor = name; }
 

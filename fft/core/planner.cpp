@@ -1,6 +1,10 @@
-// The planner: one ordered list of solvers, and the first that accepts a problem wins. There is no cost model.
+// The planner: one ordered list of solvers, and the first that accepts a problem wins. There is no cost model. Only measured
+// plans compare some of those that accept.
+#include <cmath>
 #include <cstring>
+#include <utility>
 
+#include "fft/core/measure.hpp"
 #include "fft/core/overlay.hpp"
 #include "fft/core/plan.hpp"
 
@@ -54,6 +58,8 @@ struct SolverTable {
 constexpr SolverTable solvers;
 static_assert(solvers.complete, "solvers.def: two solvers have one place, or a place is left out");
 
+constexpr Entry last_resort = {-1, solve_overlay, nullptr, overlay};
+
 bool offer(FftPlan& plan, const Entry& entry)
 {
     plan.reset();
@@ -62,18 +68,40 @@ bool offer(FftPlan& plan, const Entry& entry)
     return true;
 }
 
+// Offers the problem to the solvers in order until `is_enough` says so of one that has accepted.
+template <class Enough> void walk(FftPlan& plan, Enough is_enough)
+{
+    const bool overlaid = is_overlay(plan);
+    for (const Entry& entry : solvers.entry)
+        if ((entry.layout == overlay || !overlaid) && offer(plan, entry) && is_enough()) return;
+    if (overlaid && offer(plan, last_resort) && is_enough()) return;
+    plan.reset();
+}
+
+// Measures the first few solutions that there are, with each solver free to do what isn't always best. The fastest one stays.
+void find_fastest(FftPlan& plan)
+{
+    const MeasuringTime time;
+    FftPlan candidate(static_cast<const Problem&>(plan));
+    candidate.measure = true;
+    double best = plan.execute ? measure(plan) : INFINITY;
+    if (MeasuringTime::is_over()) return;
+    int measured = 0;
+    walk(candidate, [&] {
+        const double seconds = measure(candidate);
+        if (seconds <= best) best = seconds, std::swap<Solution>(plan, candidate);
+        return ++measured == 5 || MeasuringTime::is_over();
+    });
+}
+
 }  // namespace
 
 bool fft_planner_plan(FftPlan& plan)
 {
-    plan.measure = false;  // this walk finds what is good as a rule; only candidates for timing go beyond that
-    const bool overlaid = is_overlay(plan);
-    for (const Entry& entry : solvers.entry)
-        if ((entry.layout == overlay || !overlaid) && offer(plan, entry)) return true;
-    plan.reset();
-    if (overlaid && solve_overlay(plan)) return true;
-    plan.reset();
-    return false;
+    const bool measured = std::exchange(plan.measure, false) && can_measure(plan) && !MeasuringTime::is_over();
+    walk(plan, [] { return true; });
+    if (measured) find_fastest(plan);
+    return plan.execute;
 }
 
 bool fft_plan_children(FftPlan& plan)

@@ -1,4 +1,5 @@
 // Single complex transforms of one dimension: one codelet where the length has one, else a chain of stages.
+#include "fft/core/measure.hpp"
 #include "fft/core/stages.hpp"
 
 namespace VFFT {
@@ -53,12 +54,14 @@ bool solve_chain(FftPlan& plan, const StageFamilies& families, const ChainNames&
 {
     const u64 n = plan.dims[0].n;
     const Factors factors = fft_factor_c2c(plan, n);
-    if (factors.count == 0 || !fft_stage_list_build(plan, families, factors)) return false;
+    const auto build = [&](const Factors& order) { return fft_stage_list_build(plan, families, order); };
+    if (factors.count == 0 || !build(factors)) return false;
     const bool dense = plan.howmany_rank == 0 && has_unit_strides(plan);
     if (dense) plan.install<execute_chain>(names.unit_strides);
     else plan.install<execute_chain_strided>(names.strided);
     if (factors.count == 2) plan.executor = names.two_stages;
-    return plan.create_work(n * sizeof(Cpx) * (dense ? 1 : 2) * (plan.howmany_rank ? group : 1));
+    if (!plan.create_work(n * sizeof(Cpx) * (dense ? 1 : 2) * (plan.howmany_rank ? group : 1))) return false;
+    return !plan.measure || measure_stage_orders(plan, factors, 0, build);
 }
 
 bool suits_a_chain(const FftPlan& plan)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "fft/codelets/pointwise.hpp"
+#include "fft/core/measure.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/stages.hpp"
 #include "fft/core/twiddle.hpp"
@@ -212,10 +213,15 @@ template <class Method> bool solve(FftPlan& plan, const StageFamilies& dense, co
     const u64 tables = length * sizeof(Cpx) + p * sizeof(*Method::table);
     if (!plan.create_work((length + n * (is_dense(plan) ? 1 : 2)) * sizeof(Cpx)) || !fft_plan_create_children(plan, 1)) return false;
     child(plan, 0).as(Kind::c2c, -1).shape({length, 1, 1}).on(plan.work, plan.work).scale = {};
-    if (!fft_plan_children(plan) || !fft_stage_list_build(plan, is_dense(plan) ? dense : strided, factors, tables)) return false;
+    child(plan, 0).measure = false;
+    if (!fft_plan_children(plan)) return false;
     plan.install<execute_prime<Method>>(is_dense(plan) ? names.dense : names.strided);
-    prepare<Method>(plan);
-    return true;
+    const auto build = [&](const Factors& order) {
+        if (!fft_stage_list_build(plan, is_dense(plan) ? dense : strided, order, tables)) return false;
+        prepare<Method>(plan);
+        return true;
+    };
+    return build(factors) && (!plan.measure || measure_stage_orders(plan, factors, 1, build));
 }
 
 constexpr StageFamilies neon = {nullptr, &neon_middle, &neon_last}, neon_strided = {nullptr, &neon_middle, &neon_last_strided};

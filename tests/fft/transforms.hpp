@@ -25,7 +25,16 @@ using Values = std::vector<Value>;
         static constexpr auto plan_dft_3d = PREFIX##plan_dft_3d;                                     \
         static constexpr auto plan_dft = PREFIX##plan_dft;                                           \
         static constexpr auto plan_many_dft = PREFIX##plan_many_dft;                                 \
+        static constexpr auto plan_guru_dft = PREFIX##plan_guru_dft;                                 \
+        static constexpr auto plan_guru_r2r = PREFIX##plan_guru_r2r;                                 \
+        static constexpr auto plan_guru64_dft = PREFIX##plan_guru64_dft;                             \
+        static constexpr auto plan_guru64_dft_r2c = PREFIX##plan_guru64_dft_r2c;                     \
+        static constexpr auto plan_guru64_dft_c2r = PREFIX##plan_guru64_dft_c2r;                     \
+        static constexpr auto plan_guru64_split_dft = PREFIX##plan_guru64_split_dft;                 \
+        static constexpr auto plan_guru64_split_dft_r2c = PREFIX##plan_guru64_split_dft_r2c;         \
+        static constexpr auto plan_guru64_split_dft_c2r = PREFIX##plan_guru64_split_dft_c2r;         \
         static constexpr auto execute = PREFIX##execute;                                             \
+        static constexpr auto execute_split_dft = PREFIX##execute_split_dft;                         \
         static constexpr auto execute_dft = PREFIX##execute_dft;                                     \
         static constexpr auto destroy_plan = PREFIX##destroy_plan;                                   \
     };

@@ -1,0 +1,11 @@
+// How many threads a plan may use.
+#pragma once
+#include "fft/core/prec.hpp"
+
+namespace VFFT {
+
+constexpr int max_threads = 512;
+
+u64 fft_thread_count();  // for the plans that this thread makes from now on
+
+}  // namespace VFFT

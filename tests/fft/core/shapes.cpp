@@ -1,0 +1,172 @@
+// Plans for dimensions and loops with strides of their own: mere moves, and split arrays.
+#include "tests/fft/transforms.hpp"
+
+using namespace fft;
+
+namespace {
+
+using Dim = arx_fft_dimension;
+using Dim64 = arx_fft_dimension64;
+
+template <class Precision> struct Shapes : testing::Test {
+};
+TYPED_TEST_SUITE(Shapes, Precisions);
+
+struct Move {
+    std::vector<Dim> loops;
+    bool in_place, known;  // whether the arrays are given for planning
+};
+
+// Visits the places of all numbers in the input and in the output.
+template <class Visit> void each(const std::vector<Dim>& loops, Visit visit, std::size_t d = 0, int in = 0, int out = 0)
+{
+    if (d == loops.size()) return visit(in, out);
+    for (int i = 0; i < loops[d].n; ++i) each(loops, visit, d + 1, in + i * loops[d].is, out + i * loops[d].os);
+}
+
+// Moves elements of one or two reals.
+template <class A, int width> void check_move(const Move& move)
+{
+    using Real = typename A::Real;
+    using Complex = typename A::Complex;
+    std::size_t room = 0;
+    each(move.loops, [&](int in, int out) { room = std::max<std::size_t>({room, in + 1ul, out + 1ul}); });
+    kit::Guarded<Real> from(room * width), to(from);
+    for (std::size_t i = 0; i < from.size(); ++i) from[i] = Real(int(i % 1999)), to[i] = Real(-1);
+    if (move.in_place) to = from;
+    kit::Guarded<Real> expected = to;
+    each(move.loops, [&](int in, int out) { std::copy_n(from + in * width, width, expected + out * width); });
+
+    Real *const in = move.in_place ? to : from, *const planned_in = move.known ? in : nullptr,
+                *const planned_out = move.known ? to.data() : nullptr;
+    typename A::Plan plan;
+    if constexpr (width == 2)
+        plan = A::plan_guru_dft(0, nullptr, move.loops.size(), move.loops.data(), reinterpret_cast<Complex*>(planned_in),
+            reinterpret_cast<Complex*>(planned_out), -1, 0);
+    else plan = A::plan_guru_r2r(0, nullptr, move.loops.size(), move.loops.data(), planned_in, planned_out, nullptr, 0);
+    ASSERT_TRUE(plan);
+    A::execute_dft(plan, reinterpret_cast<Complex*>(in), reinterpret_cast<Complex*>(to.data()));
+    A::destroy_plan(plan);
+    EXPECT_TRUE(to.same_bits(expected) && to.intact());
+}
+
+// The numbers of one side of a transform, in reals that lie next to each other or in two arrays.
+template <class A> struct Parts {
+    kit::Guarded<typename A::Real> re, im;
+    explicit Parts(std::size_t count) : re(count), im(count) {}
+    explicit Parts(const Values& values) : Parts(values.size())
+    {
+        for (std::size_t i = 0; i < values.size(); ++i) re[i] = values[i].real(), im[i] = values[i].imag();
+    }
+    Value operator[](std::size_t i) const { return {double(re[i]), double(im[i])}; }
+    bool intact() const { return re.intact() && im.intact(); }
+};
+
+}  // namespace
+
+TYPED_TEST(Shapes, WithoutDimensionsNumbersAreMoved)
+{
+    const std::vector<Dim> transposes[] = {{{3, 5, 1}, {5, 1, 3}}, {{64, 70, 1}, {64, 1, 70}}, {{37, 37, 1}, {37, 1, 37}},
+        {{20, 20, 1}, {20, 1, 25}}, {{2, 100, 12}, {3, 10, 4}, {4, 1, 1}}, {{7, 2, 3}}, {{7, 3, 3}}, {}};
+    for (const auto& loops : transposes)
+        for (const Move& move : {Move{loops, false, true}, {loops, true, true}, {loops, false, false}, {loops, true, false}}) {
+            SCOPED_TRACE(testing::Message() << loops.size() << " loops, in place " << move.in_place << " known " << move.known);
+            check_move<TypeParam, 1>(move);
+            check_move<TypeParam, 2>(move);
+        }
+}
+
+TYPED_TEST(Shapes, SplitArrays)
+{
+    using A = TypeParam;
+    constexpr int rows = 6, cols = 10, bins = cols / 2 + 1, batch = 3;
+    const Dim64 whole[] = {{rows, cols, cols}, {cols, 1, 1}}, many = {batch, rows * cols, rows * cols};
+    const Values x = some_values(rows * cols * batch);
+    Values forward, backward;
+    for (int b = 0; b < batch; ++b)
+        for (const int sign : {-1, 1}) {
+            const Values y = dft({x.begin() + b * rows * cols, x.begin() + (b + 1) * rows * cols}, {rows, cols}, sign);
+            (sign < 0 ? forward : backward).insert((sign < 0 ? forward : backward).end(), y.begin(), y.end());
+        }
+    const double allowed = A::accuracy * std::log2(rows * cols);
+
+    Parts<A> in(x), out(x.size());
+    auto plan = A::plan_guru64_split_dft(2, whole, 1, &many, in.re, in.im, out.re, out.im, 0);
+    A::execute(plan);
+    EXPECT_LE(error(out, forward), allowed);
+    A::execute_split_dft(plan, in.im, in.re, out.im, out.re);  // exchanging the parts reverses the direction
+    EXPECT_LE(error(out, backward), allowed);
+    A::destroy_plan(plan);
+    plan = A::plan_guru64_split_dft(2, whole, 1, &many, in.re, in.im, in.re, in.im, 0);
+    A::execute(plan);
+    EXPECT_LE(error(in, forward), allowed);
+    A::destroy_plan(plan);
+
+    // Reals to half a spectrum and back:
+    const Dim64 to_bins[] = {{rows, cols, bins}, {cols, 1, 1}}, to_reals[] = {{rows, bins, cols}, {cols, 1, 1}};
+    Parts<A> reals(x), spectrum(rows * bins), again(rows * cols);
+    plan = A::plan_guru64_split_dft_r2c(2, to_bins, 0, nullptr, reals.re, spectrum.re, spectrum.im, 0);
+    A::execute(plan);
+    A::destroy_plan(plan);
+    Values real_x(rows * cols), expected;
+    for (int i = 0; i < rows * cols; ++i) real_x[i] = x[i].real();
+    const Values all_bins = dft(real_x, {rows, cols}, -1);
+    for (int i = 0; i < rows * bins; ++i) expected.push_back(all_bins[i / bins * cols + i % bins]);
+    EXPECT_LE(error(spectrum, expected), allowed);
+    plan = A::plan_guru64_split_dft_c2r(2, to_reals, 0, nullptr, spectrum.re, spectrum.im, again.re, 0);
+    A::execute(plan);
+    A::destroy_plan(plan);
+    for (Value& value : real_x) value *= rows * cols;
+    EXPECT_LE(error(again, real_x), 2 * allowed);
+    EXPECT_TRUE(in.intact() && out.intact() && spectrum.intact() && again.intact());
+}
+
+TYPED_TEST(Shapes, MissingArraysAreLeftAlone)
+{
+    using A = TypeParam;
+    const Dim64 eight = {8, 1, 1};
+    Parts<A> in(some_values(8)), out(8);
+    const auto split = A::plan_guru64_split_dft(1, &eight, 0, nullptr, in.re, nullptr, out.re, nullptr, 0);
+    const auto interleaved = A::plan_guru64_dft(1, &eight, 0, nullptr, nullptr, nullptr, -1, 0);
+    ASSERT_TRUE(split && interleaved);
+    A::execute(split);
+    A::execute(interleaved);
+    A::execute_split_dft(interleaved, in.re, in.im, out.re, out.im);
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(out[i], Value());
+    A::execute_split_dft(split, in.re, in.im, out.re, out.im);
+    EXPECT_NE(out[0], Value());
+    A::destroy_plan(split);
+    A::destroy_plan(interleaved);
+}
+
+TYPED_TEST(Shapes, Refusals)
+{
+    using A = TypeParam;
+    Array<A> data(64);
+    const auto in = data.data();
+    const auto reals = reinterpret_cast<typename A::Real*>(in);
+    const Dim eight = {8, 1, 1}, one = {1, 3, 2}, no_stride = {8, 0, 1}, spread = {8, 1, 2}, loop = {2, 8, 16};
+    const Dim64 eight64 = {8, 1, 1}, one64 = {1, 3, 2}, huge = {1l << 40, 1l << 40, 1};
+    const Dim crossing[] = {{4, 5, 5}, {8, 1, 1}}, apart[] = {{4, 8, 8}, {8, 1, 1}}, inner_first[] = {{2, 8, 8}, {4, 16, 16}};
+    const unsigned kind = ARX_FFT_REDFT10;
+    const auto made = [](typename A::Plan plan) {
+        A::destroy_plan(plan);
+        return plan != nullptr;
+    };
+    EXPECT_TRUE(made(A::plan_guru_dft(1, &eight, 0, nullptr, in, in, 5, 0)));  // the sign isn't checked: backward
+    EXPECT_TRUE(made(A::plan_guru_dft(1, &one, 0, nullptr, in, in, -1, 0)));
+    EXPECT_TRUE(made(A::plan_guru64_dft(1, &one64, 0, nullptr, in, in, -1, 0)));
+    EXPECT_TRUE(made(A::plan_guru_dft(2, apart, 0, nullptr, in, in, -1, 0)));
+    EXPECT_FALSE(made(A::plan_guru_dft(2, crossing, 0, nullptr, in, in, -1, 0)));
+    EXPECT_FALSE(made(A::plan_guru_dft(1, &eight, 2, inner_first, in, in, -1, 0)));
+    EXPECT_FALSE(made(A::plan_guru_dft(1, &no_stride, 0, nullptr, in, in, -1, 0)));
+    EXPECT_FALSE(made(A::plan_guru_dft(-1, &eight, 0, nullptr, in, in, -1, 0)));
+    EXPECT_FALSE(made(A::plan_guru_dft(1, nullptr, 0, nullptr, in, in, -1, 0)));
+    EXPECT_FALSE(made(A::plan_guru_dft(1, &eight, 1, nullptr, in, in, -1, 0)));
+    EXPECT_FALSE(made(A::plan_guru_dft(1, &eight, 5, &eight, in, in, -1, 0)));
+    EXPECT_FALSE(made(A::plan_guru64_dft(1, &huge, 0, nullptr, in, in, -1, 0)));
+    EXPECT_FALSE(made(A::plan_guru64_dft_r2c(0, &eight64, 1, &eight64, reals, in, 0)));
+    EXPECT_FALSE(made(A::plan_guru_r2r(1, &eight, 0, nullptr, reals, reals, nullptr, 0)));
+    EXPECT_FALSE(made(A::plan_guru_r2r(1, &spread, 0, nullptr, reals, reals, &kind, 0)));
+    EXPECT_TRUE(made(A::plan_guru_r2r(1, &spread, 1, &loop, reals, reals, &kind, 0)));
+}
