@@ -23,6 +23,7 @@ struct FftStage {
     u64 radix;
     i64 sign;
     u32 in_scale, out_scale;
+    u64 together = 1;  // neighbouring transforms that a group stage does side by side
 };
 
 // A codelet family. Twiddle factors of its stages lie in blocks of `twiddle_group` columns j, leg by leg inside a block,
@@ -42,7 +43,8 @@ extern const Codelets<DirectFn> neon_direct;
 extern const Codelets<StridedFn> neon_direct_strided;
 extern const Codelets<StageFn> neon_first, neon_first_strided, neon_middle, neon_last, neon_last_strided;
 
-// SVE. `batched` and the group stages do `group` neighbouring transforms at once: element k of transform t lies at k*stride + t.
+// SVE. `batched` does `group` neighbouring transforms at once, the group stages do as many as the stage says: element k of
+// transform t lies at k*stride + t. Between the stages of a chain these strides are that number, so that nothing lies apart.
 extern const Codelets<DirectFn> sve_direct;
 extern const Codelets<StridedFn> sve_batched;
 extern const Codelets<StageFn> sve_first, sve_first_strided, sve_first_group, sve_middle, sve_middle_group;

@@ -140,7 +140,7 @@ template <int R, Direction D> void SveCodelets<R, D>::first_strided(const FftSta
 }
 template <int R, Direction D> void SveCodelets<R, D>::first_group(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    run_first<R>(D, s, in, out, group);
+    run_first<R>(D, s, in, out, s->together);
 }
 
 template <int R, Direction D> void SveCodelets<R, D>::middle(const FftStage* s, const Cpx* in, Cpx* out)
@@ -149,7 +149,7 @@ template <int R, Direction D> void SveCodelets<R, D>::middle(const FftStage* s, 
 }
 template <int R, Direction D> void SveCodelets<R, D>::middle_group(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    run_middle<R>(D, s, in, out, group);
+    run_middle<R>(D, s, in, out, s->together);
 }
 
 template <int R, Direction D> void SveCodelets<R, D>::last(const FftStage* s, const Cpx* in, Cpx* out)
@@ -163,7 +163,7 @@ template <int R, Direction D> void SveCodelets<R, D>::last_strided(const FftStag
 }
 template <int R, Direction D> void SveCodelets<R, D>::last_group(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    run_last<R>(D, s, in, out, group);
+    run_last<R>(D, s, in, out, s->together);
 }
 
 template <int R, Direction D> void SveCodelets<R, D>::dit_first(const FftStage* s, const Cpx* in, Cpx* out)

@@ -207,8 +207,8 @@ constexpr Row tuned[] = {
     {32, 32, 32, 16},
 };
 
-// For a group of neighbouring transforms.
-constexpr Row tuned_group[] = {
+// For neighbours that go side by side.
+constexpr Row tuned_neighbours[] = {
     {8, 4, 16},
     {32, 32},
     {16, 16, 8},
@@ -296,8 +296,8 @@ Factors factor(u64 n, std::span<const Row> table, std::span<const std::uint8_t> 
 
 Factors fft_factor_c2c(const Problem& problem, u64 n)
 {
-    const Factors grouped = is_group(problem) ? find_tuned(n, tuned_group) : Factors();
-    return grouped.count ? grouped : factor(n, tuned, radices);
+    const Factors together = has_neighbours(problem) ? find_tuned(n, tuned_neighbours) : Factors();
+    return together.count ? together : factor(n, tuned, radices);
 }
 
 Factors fft_factor_r2c_sorensen(u64 n) { return factor(n, tuned_r2c, r2c_sorensen_radices); }
@@ -327,11 +327,11 @@ bool fft_is_prime(u64 n)
     return true;
 }
 
-bool is_group(const Problem& problem)
+bool has_neighbours(const Problem& problem)
 {
     const Dimension& loop = problem.howmany[0];
-    return (problem.kind == Kind::c2c || problem.kind == Kind::split_columns) && problem.is_batch_1d() && loop.n == group && loop.is == 1 &&
-           loop.os == 1 && !fft_has_large_prime_factor(problem.last().n);
+    return problem.kind == Kind::c2c && !problem.split && problem.is_batch_1d() && loop.is == 1 && loop.os == 1 && problem.dims[0].n > 1 &&
+           !fft_has_large_prime_factor(problem.dims[0].n);
 }
 
 }  // namespace VFFT

@@ -1,5 +1,6 @@
 // How a length is split into the radices of its stages, and the questions about whole numbers that solvers ask.
 #pragma once
+#include <algorithm>
 #include <span>
 
 #include "fft/core/plan.hpp"
@@ -29,7 +30,15 @@ bool fft_has_large_prime_factor(u64 n);  // one above 37: there are no codelets 
 bool fft_is_prime(u64 n);                // 0 and 1 count as prime
 constexpr bool fft_is_power_of_two(u64 n) { return (n & (n - 1)) == 0; }
 
-// Whether the problem is one group of neighbouring transforms, which the batched codelets do side by side.
-bool is_group(const Problem& problem);
+// Whether the problem is a batch of complex transforms whose elements lie side by side.
+bool has_neighbours(const Problem& problem);
+
+// How many neighbours of length n go through a chain at once: as many as the first-level cache holds, but at least what fills two
+// cache lines, for that is how memory is read.
+constexpr i64 most_side_by_side(i64 n) { return std::max<i64>(64 * 1024 / (n * i64(sizeof(Cpx))), 128 / sizeof(Cpx)); }
+inline bool goes_side_by_side(const Problem& problem)
+{
+    return has_neighbours(problem) && problem.howmany[0].n <= most_side_by_side(problem.dims[0].n);
+}
 
 }  // namespace VFFT

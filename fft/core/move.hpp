@@ -7,12 +7,31 @@
 
 namespace VFFT {
 
+// Something to hold an element of this many bytes, in one register where it fits.
+typedef u64 Quad __attribute__((vector_size(16)));
+template <u64 bytes> struct Wide {
+    Quad part[bytes / 16];
+};
+template <u64 bytes> using Element = std::conditional_t<bytes == 2, std::uint16_t,
+    std::conditional_t<bytes == 4, u32, std::conditional_t<bytes == 8, u64, std::conditional_t<bytes == 16, Quad, Wide<bytes>>>>>;
+
+// Four elements a step. A stride that is known while compiling costs nothing.
+template <class T, class In, class Out> void copy_apart(const T* in, T* out, i64 n, In is, Out os)
+{
+    using Whole __attribute__((may_alias, aligned(alignof(T)))) = Element<sizeof(T)>;
+    i64 k = 0;
+    for (; k + 4 <= n; k += 4, in += 4 * is, out += 4 * os)
+        unroll<4>([&](auto t) INLINED { reinterpret_cast<Whole&>(out[t * os]) = reinterpret_cast<const Whole&>(in[t * is]); });
+    for (; k < n; ++k, in += is, out += os) *out = *in;
+}
+
 template <class T> void copy_1d(const T* in, T* out, i64 n, i64 is, i64 os)
 {
-    if (n <= 0) return;
-    if (is == 1 && os == 1) std::memcpy(out, in, n * sizeof(T));
-    else
-        for (i64 k = 0; k < n; ++k) out[k * os] = in[k * is];
+    constexpr std::integral_constant<i64, 1> one;
+    if (is == 1 && os == 1) std::memmove(out, in, n * sizeof(T));
+    else if (os == 1) copy_apart(in, out, n, is, one);
+    else if (is == 1) copy_apart(in, out, n, one, os);
+    else copy_apart(in, out, n, is, os);
 }
 
 // Rows of elements: rows lie is_row and os_row apart, the elements of a row is and os.
@@ -29,14 +48,6 @@ template <class T> void copy_nd(const T* in, T* out, const Dimension* dims, int 
     else
         for (i64 i = 0; i < dims->n; ++i) copy_nd(in + i * dims->is, out + i * dims->os, dims + 1, rank - 1);
 }
-
-// Something to hold an element of this many bytes, in one register where it fits.
-typedef u64 Quad __attribute__((vector_size(16)));
-template <u64 bytes> struct Wide {
-    Quad part[bytes / 16];
-};
-template <u64 bytes> using Element = std::conditional_t<bytes == 2, std::uint16_t,
-    std::conditional_t<bytes == 4, u32, std::conditional_t<bytes == 8, u64, std::conditional_t<bytes == 16, Quad, Wide<bytes>>>>>;
 
 // Moves a tile of side x side elements; all are loaded before the first is stored.
 template <int side, int width, class T, class Load> INLINE void transpose_tile(const T* in, T* out, i64 is, i64 os, Load load)

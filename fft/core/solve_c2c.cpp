@@ -1,5 +1,6 @@
 // Single complex transforms of one dimension: one codelet where the length has one, else a chain of stages.
 #include "fft/core/measure.hpp"
+#include "fft/core/move.hpp"
 #include "fft/core/stages.hpp"
 
 namespace VFFT {
@@ -32,35 +33,42 @@ bool suits_one_codelet(const FftPlan& plan) { return has_unit_strides(plan) && (
 
 // ---- A chain of stages ----
 
-struct ChainNames {
-    const char *two_stages, *unit_strides, *strided;
-};
-
 void execute_chain(const FftPlan& plan, const Cpx* in, Cpx* out)
 {
     const Scratch work(plan);
     run_chain(plan.get_data<FftStageList>(), in, out, work, out);
 }
 
-// A strided output is written once, by the last stage.
-void execute_chain_strided(const FftPlan& plan, const Cpx* in, Cpx* out)
+// Copies what is strided to and from dense memory, where stages use whole vectors.
+void execute_chain_between_copies(const FftPlan& plan, const Cpx* in, Cpx* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const Scratch work(plan);
+    Cpx *const spare = work, *const dense = spare + n, *const to = os == 1 ? out : dense;
+    if (is != 1) {
+        copy_1d(in, dense, n, is, 1);
+        in = dense;
+    }
+    run_chain(plan.get_data<FftStageList>(), in, to, spare, to);
+    if (os != 1) copy_1d(dense, out, n, 1, os);
+}
+
+// The first and the last stage have codelets for any stride.
+void execute_strided_chain(const FftPlan& plan, const Cpx* in, Cpx* out)
 {
     const Scratch work(plan);
     Cpx* const spare = work;
     run_chain(plan.get_data<FftStageList>(), in, out, spare, spare + plan.work_bytes / sizeof(Cpx) / 2);
 }
 
-bool solve_chain(FftPlan& plan, const StageFamilies& families, const ChainNames& names)
+// The work buffer holds so many copies of the data.
+template <auto execute> bool solve_chain(FftPlan& plan, const StageFamilies& families, u64 copies, const char* executor)
 {
-    const u64 n = plan.dims[0].n;
-    const Factors factors = fft_factor_c2c(plan, n);
+    const Factors factors = fft_factor_c2c(plan, plan.dims[0].n);
     const auto build = [&](const Factors& order) { return fft_stage_list_build(plan, families, order); };
     if (factors.count == 0 || !build(factors)) return false;
-    const bool dense = plan.howmany_rank == 0 && has_unit_strides(plan);
-    if (dense) plan.install<execute_chain>(names.unit_strides);
-    else plan.install<execute_chain_strided>(names.strided);
-    if (factors.count == 2) plan.executor = names.two_stages;
-    if (!plan.create_work(n * sizeof(Cpx) * (dense ? 1 : 2) * (plan.howmany_rank ? group : 1))) return false;
+    plan.install<execute>(executor);
+    if (!plan.create_work(copies * plan.dims[0].n * sizeof(Cpx) * (plan.howmany_rank ? plan.howmany[0].n : 1))) return false;
     return !plan.measure || measure_stage_orders(plan, factors, 0, build);
 }
 
@@ -89,22 +97,21 @@ bool solve_problem_c2c_1d_direct_sve(FftPlan& plan)
 
 bool solve_problem_c2c_1d_sve(FftPlan& plan)
 {
-    constexpr StageFamilies unit = {&sve_first, &sve_middle, &sve_last};
-    constexpr StageFamilies strided = {has_neon_codelets ? &neon_first_strided : &sve_first_strided, &sve_middle,
-        has_neon_codelets ? &neon_last_strided : &sve_last_strided};
-    constexpr StageFamilies grouped = {&sve_first_group, &sve_middle_group, &sve_last_group};
-    constexpr ChainNames names = {"execute_1d_two_stages_sve", "execute_1d_sve", "execute_1d_discrete_sve"};
-    if (!suits_a_chain(plan) || (plan.howmany_rank && !is_group(plan))) return false;
-    return solve_chain(plan, plan.howmany_rank ? grouped : has_unit_strides(plan) ? unit : strided, names);
+    constexpr StageFamilies dense = {&sve_first, &sve_middle, &sve_last};
+    constexpr StageFamilies side_by_side = {&sve_first_group, &sve_middle_group, &sve_last_group};
+    if (!suits_a_chain(plan) || (plan.howmany_rank && !goes_side_by_side(plan))) return false;
+    if (plan.howmany_rank) return solve_chain<execute_strided_chain>(plan, side_by_side, 2, "execute_1d_neighbours_sve");
+    if (has_unit_strides(plan)) return solve_chain<execute_chain>(plan, dense, 1, "execute_1d_sve");
+    return solve_chain<execute_chain_between_copies>(plan, dense, 2, "execute_1d_discrete_sve");
 }
 
 bool solve_problem_c2c_1d_neon(FftPlan& plan)
 {
-    constexpr StageFamilies unit = {&neon_first, &neon_middle, &neon_last};
+    constexpr StageFamilies dense = {&neon_first, &neon_middle, &neon_last};
     constexpr StageFamilies strided = {&neon_first_strided, &neon_middle, &neon_last_strided};
-    constexpr ChainNames names = {"execute_1d_two_stages_neon", "execute_1d_neon", "execute_1d_discrete_neon"};
     if (!suits_a_chain(plan) || plan.howmany_rank) return false;
-    return solve_chain(plan, has_unit_strides(plan) ? unit : strided, names);
+    if (has_unit_strides(plan)) return solve_chain<execute_chain>(plan, dense, 1, "execute_1d_neon");
+    return solve_chain<execute_strided_chain>(plan, strided, 2, "execute_1d_discrete_neon");
 }
 
 }  // namespace VFFT

@@ -26,7 +26,7 @@ FftStageList* create_list(FftPlan& plan, u64 count, u64 first_bytes, Cpx*& facto
 bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Factors& factors, u64 first_bytes)
 {
     const Dimension& dimension = plan.last();
-    const u64 last = factors.count - 1, inner_stride = is_group(plan) ? group : 1;
+    const u64 last = factors.count - 1, together = has_neighbours(plan) ? plan.howmany[0].n : 1;
     Cpx* table;
     FftStageList* const list = create_list(plan, factors.count, first_bytes, table);
     if (!list) return false;
@@ -35,7 +35,7 @@ bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Fa
         const u64 radix = factors.radix[s];
         m /= radix;
         FftStage& stage = list->stage[s];
-        stage = {nullptr, m, l, inner_stride, inner_stride, table, radix, plan.sign, 0, 0};
+        stage = {nullptr, m, l, together, together, table, radix, plan.sign, 0, 0, together};
         if (s == 0) stage.in_stride = dimension.is, stage.in_scale = plan.scale.zoom_out;
         if (s == last) stage.out_stride = dimension.os, stage.out_scale = plan.scale.zoom_in;
         const auto family = s == 0 ? families.first : s == last ? families.last : families.middle;

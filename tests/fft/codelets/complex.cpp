@@ -112,7 +112,8 @@ void check(const Family& f, int r, i64 sign, i64 l, i64 m, i64 is, i64 os)
                 for (int k = 0; k < r; ++k) expected[(f.dit ? (q * r + k) * l + j : (k * l + j) * m + q) * os + t] = results[k];
             }
 
-    const FftStage stage{nullptr, u64(m), u64(l), u64(is), u64(os), twiddled ? twiddles.data() : nullptr, u64(r), sign, 0, 0};
+    const FftStage stage{nullptr, u64(m), u64(l), u64(is), u64(os), twiddled ? twiddles.data() : nullptr, u64(r), sign, 0, 0,
+        u64(f.together)};
     f.codelets->find(r, sign)(&stage, f.in_place ? y : x, y);
     i64 wrong = 0;
     for (i64 i = 0; i < i64(y.size()); ++i) wrong += !(y[i].re == expected[i].re && y[i].im == expected[i].im);

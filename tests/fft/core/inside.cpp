@@ -30,8 +30,8 @@ TEST(Factors, TablesFirstThenPreferences)
     const std::pair<int, std::vector<u64>> chains[] = {{64, {16, 4}}, {24, {12, 2}}, {512, {16, 32}}, {1000, {20, 10, 5}}, {81, {9, 9}},
         {243, {9, 9, 3}}, {74, {37, 2}}, {37, {37}}, {41, {41}}, {15936, {83, 64, 3}}, {1763 * 6, {1763, 6}}};
     for (const auto& [n, expected] : chains) EXPECT_EQ(chain(complex_1d(n)), expected) << n;
-    EXPECT_EQ(chain(complex_1d(512).batch({group, 1, 1})), (std::vector<u64>{8, 4, 16}));
-    EXPECT_EQ(chain(complex_1d(512).batch({group + 1, 1, 1})), (std::vector<u64>{16, 32}));
+    EXPECT_EQ(chain(complex_1d(512).batch({5, 1, 1})), (std::vector<u64>{8, 4, 16}));
+    EXPECT_EQ(chain(complex_1d(512).batch({5, 2, 2})), (std::vector<u64>{16, 32}));
     EXPECT_EQ(fft_factor_c2c(complex_1d(1), 1).count, 0);
 
     for (const int n : {1, 2, 74, 37 * 37}) EXPECT_FALSE(fft_has_large_prime_factor(n)) << n;
@@ -107,9 +107,8 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
     const std::vector<int> sve_radices = {2, 3, 5, 8, 13, 16, 24, 37, 64};
     const std::vector<int> primes = {41, 47 * 16, 43 * 31 * 24}, any_factors = {41, 83, 166, 41 * 43, 83 * 31 * 8};
     std::vector<Row> rows = {{"solve_problem_c2c_1d_direct_sve", sve_radices, 1, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 1, 1, 0},
-        {"solve_problem_c2c_1d_sve", chains, 3, 1, 0}, {"solve_problem_c2c_1d_sve", chains, group, group, 1},
-        {"solve_problem_c2c_1d_sve", chains, group + 3, group, 1},
-        {"solve_problem_c2c_many_direct_parallel_sve", radices, 3 * group + 2, 3 * group + 1, 1},
+        {"solve_problem_c2c_1d_sve", chains, 3, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 7, 7, 1},
+        {"solve_problem_c2c_1d_sve", chains, 9, 8, 1}, {"solve_problem_c2c_many_direct_parallel_sve", radices, 21, 19, 1},
         {"solve_problem_c2c_1d_rader_sve", primes, 1, 1, 0}, {"solve_problem_c2c_1d_rader_sve", primes, 3, 1, 0},
         {"solve_problem_c2c_1d_bluestein_sve", any_factors, 1, 1, 0}, {"solve_problem_c2c_1d_bluestein_sve", any_factors, 2, 1, 0}};
     if (has_neon_codelets)
@@ -163,14 +162,16 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
     const Row rows[] = {
         {complex_1d(12), neon ? "solve_problem_c2c_1d_direct_neon" : "solve_problem_c2c_1d_direct_sve",
             neon ? "execute_c2c_1d_direct_neon" : "execute_c2c_1d_direct_sve"},
-        {complex_1d(64), "solve_problem_c2c_1d_sve", "execute_1d_two_stages_sve"},
+        {complex_1d(64), "solve_problem_c2c_1d_sve", "execute_1d_sve"},
         {complex_1d(1000), "solve_problem_c2c_1d_sve", "execute_1d_sve"},
         {complex_1d(1000).shape({1000, 1, 2}), "solve_problem_c2c_1d_sve", "execute_1d_discrete_sve"},
         {complex_1d(12).batch({0, 12, 12}), "solve_problem_many_reset", "execute_many_reset"},
-        {complex_1d(12).shape({12, 9, 9}).batch({group + 1, 1, 1}), "solve_problem_c2c_many_parallel", "execute_c2c_many_parallel"},
-        {complex_1d(12).shape({12, 99, 99}).batch({2 * group, 1, 1}), "solve_problem_c2c_many_block_col_col",
+        {complex_1d(12).shape({12, 9, 9}).batch({9, 1, 1}), "solve_problem_c2c_many_direct_parallel_sve",
+            "execute_c2c_many_direct_parallel_sve"},
+        {complex_1d(64).shape({64, 9, 9}).batch({9, 1, 1}), "solve_problem_c2c_1d_sve", "execute_1d_neighbours_sve"},
+        {complex_1d(1000).shape({1000, 99, 99}).batch({99, 1, 1}), "solve_problem_c2c_many_block_col_col",
             "execute_c2c_many_block_col_col_parallel"},
-        {complex_1d(12).batch({group, 12, 12}), "solve_problem_dft_many", "execute_many"},
+        {complex_1d(12).batch({9, 12, 12}), "solve_problem_dft_many", "execute_many"},
         {complex_1d(6).shape({6, 5, 1}).batch({5, 1, 6}), nullptr, "execute_overlay"},
     };
     for (const Row& row : rows) {
