@@ -496,6 +496,32 @@ void cgemm_(const char *transa, const char *transb, const int *m, const int *n, 
 void zgemm_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
     const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
 
+/* C = alpha A B + beta C, or alpha B A + beta C with A on the right, for a symmetric or Hermitian A, of which one triangle is read. */
+void cblas_ssymm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, int m, int n, float alpha, const float *a,
+    int lda, const float *b, int ldb, float beta, float *c, int ldc);
+void cblas_dsymm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, int m, int n, double alpha, const double *a,
+    int lda, const double *b, int ldb, double beta, double *c, int ldc);
+void cblas_csymm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, int m, int n, const void *alpha, const void *a,
+    int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void cblas_zsymm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, int m, int n, const void *alpha, const void *a,
+    int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void ssymm_(const char *side, const char *uplo, const int *m, const int *n, const float *alpha, const float *a,
+    const int *lda, const float *b, const int *ldb, const float *beta, float *c, const int *ldc);
+void dsymm_(const char *side, const char *uplo, const int *m, const int *n, const double *alpha, const double *a,
+    const int *lda, const double *b, const int *ldb, const double *beta, double *c, const int *ldc);
+void csymm_(const char *side, const char *uplo, const int *m, const int *n, const void *alpha, const void *a,
+    const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+void zsymm_(const char *side, const char *uplo, const int *m, const int *n, const void *alpha, const void *a,
+    const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+void cblas_chemm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, int m, int n, const void *alpha, const void *a,
+    int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void cblas_zhemm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, int m, int n, const void *alpha, const void *a,
+    int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void chemm_(const char *side, const char *uplo, const int *m, const int *n, const void *alpha, const void *a,
+    const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+void zhemm_(const char *side, const char *uplo, const int *m, const int *n, const void *alpha, const void *a,
+    const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+
 #pragma GCC visibility pop
 #ifdef __cplusplus
 }

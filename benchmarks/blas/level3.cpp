@@ -6,3 +6,11 @@ MATRICES(sgemm, float, (n * n * n), cblas_sgemm(PLAIN, n, n, n, 1, a, n, b, n, 1
 MATRICES(dgemm, double, (n * n * n), cblas_dgemm(PLAIN, n, n, n, 1, a, n, b, n, 1, c, n))
 MATRICES(cgemm, ComplexFloat, (n * n * n), cblas_cgemm(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
 MATRICES(zgemm, Complex, (n * n * n), cblas_zgemm(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
+
+#define STORED CblasColMajor, CblasLeft, CblasUpper
+MATRICES(ssymm, float, (n * n * n), cblas_ssymm(STORED, n, n, 1, a, n, b, n, 1, c, n))
+MATRICES(dsymm, double, (n * n * n), cblas_dsymm(STORED, n, n, 1, a, n, b, n, 1, c, n))
+MATRICES(csymm, ComplexFloat, (n * n * n), cblas_csymm(STORED, n, n, &one, a, n, b, n, &one, c, n))
+MATRICES(zsymm, Complex, (n * n * n), cblas_zsymm(STORED, n, n, &one, a, n, b, n, &one, c, n))
+MATRICES(chemm, ComplexFloat, (n * n * n), cblas_chemm(STORED, n, n, &one, a, n, b, n, &one, c, n))
+MATRICES(zhemm, Complex, (n * n * n), cblas_zhemm(STORED, n, n, &one, a, n, b, n, &one, c, n))

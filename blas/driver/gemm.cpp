@@ -16,38 +16,37 @@ template <class T> void scale(T beta, const Block<T>& c)
         else kernel::scal(c.m, beta, c.first + j * c.ld, 1);
 }
 
-template <class T> bool gemm(int64_t k, T alpha, const kernel::Operand<T>& a, const kernel::Operand<T>& b, T beta, const Block<T>& c)
+template <template <class> class A, template <class> class B, class T>
+bool gemm(int64_t k, T alpha, const A<T>& a, const B<T>& b, T beta, const Block<T>& c)
 {
     constexpr int64_t unit = half_unit<T>, panel = kernel::Panels<T>::Outer::full;
     const GemmBlocking size = blocking<T>();
     const PackedBlocks<T> packed(size);
     if (!packed) return false;
     scale(beta, c);
-    for (int64_t column = 0, width; column < c.n; column += width) {
-        width = std::min(size.r, c.n - column);
-        for (int64_t step = 0, depth; step < k; step += depth) {
-            depth = balanced(k - step, size.q, unit);
-            const int64_t later = depth <= 32 && size.q > 66 ? 2 * size.p : size.p;  // thin blocks of A may be taller
-            for_each_block_product(
-                {{0, c.m}}, {column, column + width},
+    for_each_block({0, c.n}, up_to(size.r), [&](const Span& columns) {
+        const auto depth = [&](int64_t rest) { return balanced(rest, size.q, unit); };
+        for_each_block({0, k}, depth, [&](const Span& steps) {
+            const int64_t later = steps.size() <= 32 && size.q > 66 ? 2 * size.p : size.p;  // thin blocks of A may be taller
+            for_each_packed_product(
+                packed, a, b, {{0, c.m}}, columns, steps,
                 [&](int64_t rest, bool first) { return balanced(rest, first ? size.p : later, unit); },
                 [&](int64_t rest) { return few_panels(rest, panel); },
-                [&](Span rows) { kernel::pack_inner(depth, rows.size(), a.from(rows.from, step), packed.a()); },
-                [&](Span columns) {
-                    kernel::pack_outer(depth, columns.size(), b.from(columns.from, step), packed.b() + (columns.from - column) * depth);
-                },
-                [&](Span rows, Span columns) {
-                    kernel::add_panel_product(rows.size(), columns.size(), depth, alpha, packed.a(),
-                        packed.b() + (columns.from - column) * depth, c.first + rows.from + columns.from * c.ld, c.ld);
+                [&](const Span& rows, const Span& part, const T* a, const T* b) {
+                    kernel::add_panel_product(
+                        rows.size(), part.size(), steps.size(), alpha, a, b, c.first + rows.from + part.from * c.ld, c.ld);
                 });
-        }
-    }
+        });
+    });
     return true;
 }
 
+#define FOR_KINDS(T, A, B) template bool gemm(int64_t, T, const kernel::A<T>&, const kernel::B<T>&, T, const Block<T>&);
 #define FOR_TYPE(T)                          \
     template void scale(T, const Block<T>&); \
-    template bool gemm(int64_t, T, const kernel::Operand<T>&, const kernel::Operand<T>&, T, const Block<T>&);
+    FOR_KINDS(T, Operand, Operand)           \
+    FOR_KINDS(T, MirroredOperand, Operand)   \
+    FOR_KINDS(T, Operand, MirroredOperand)
 FOR_TYPE(float)
 FOR_TYPE(double)
 FOR_TYPE(Complex<float>)

@@ -14,7 +14,8 @@ template <class T> struct Block {
 // C = beta C: cleared without being read for beta = 0, left alone for beta = 1.
 template <class T> void scale(T beta, const Block<T>& c);
 
-// C = alpha A B + beta C for k > 0. False if there is no memory for it; C is unchanged then.
-template <class T> bool gemm(int64_t k, T alpha, const kernel::Operand<T>& a, const kernel::Operand<T>& b, T beta, const Block<T>& c);
+// C = alpha A B + beta C for k > 0 and operands of any kind. False if there is no memory for it; C is unchanged then.
+template <template <class> class A, template <class> class B, class T>
+bool gemm(int64_t k, T alpha, const A<T>& a, const B<T>& b, T beta, const Block<T>& c);
 
 }  // namespace blas::driver

@@ -6,17 +6,35 @@
 #include <algorithm>
 #include <initializer_list>
 
+#include "blas/kernel/pack.hpp"
 #include "blas/runtime/memory.hpp"
 #include "blas/runtime/settings.hpp"
 #include "blas/types.hpp"
+#include "simd/registers.hpp"
 
 namespace blas::driver {
 
-// The rows, columns or steps from `from` up to `to`.
+// The rows, columns or steps from `from` up to `to`, and the end from which they are walked.
 struct Span {
     int64_t from, to;
+    bool backward = false;
     int64_t size() const { return to - from; }
 };
+
+// Calls body(block) for all of a span, block by block; size(rest) is the size of the next one.
+template <class Size, class Body> INLINE void for_each_block(const Span& all, Size size, Body body)
+{
+    for (int64_t rest = all.size(), next; rest > 0; rest -= next) {
+        next = size(rest);
+        const int64_t from = all.backward ? all.from + rest - next : all.to - rest;
+        body(Span{from, from + next});
+    }
+}
+
+inline auto up_to(int64_t size)
+{
+    return [=](int64_t rest) { return std::min(rest, size); };
+}
 
 constexpr int64_t round_up(int64_t x, int64_t unit) { return (x + unit - 1) / unit * unit; }
 
@@ -55,23 +73,36 @@ private:
 // height(rest, first) rows; multiply(rows, columns) finds them packed. While the first block of rows is at hand, the columns
 // are packed and used width(rest) at a time, when they are still in the cache; the later ones use all columns at once.
 template <class Height, class Width, class PackRows, class PackColumns, class Multiply>
-void for_each_block_product(std::initializer_list<Span> rows, Span columns, Height height, Width width, PackRows pack_rows,
+INLINE void for_each_block_product(std::initializer_list<Span> rows, Span columns, Height height, Width width, PackRows pack_rows,
     PackColumns pack_columns, Multiply multiply)
 {
     bool first = true;
     for (const Span& span : rows)
-        for (Span block{span.from, 0}; block.from < span.to; block.from = block.to) {
-            block.to = block.from + height(span.to - block.from, first);
-            pack_rows(block);
-            if (first)
-                for (Span part{columns.from, 0}; part.from < columns.to; part.from = part.to) {
-                    part.to = part.from + width(columns.to - part.from);
-                    pack_columns(part);
-                    multiply(block, part);
-                }
-            else multiply(block, columns);
-            first = false;
-        }
+        for_each_block(
+            span, [&](int64_t rest) { return height(rest, first); },
+            [&](const Span& block) {
+                pack_rows(block);
+                if (first)
+                    for_each_block(columns, width, [&](const Span& part) {
+                        pack_columns(part);
+                        multiply(block, part);
+                    });
+                else multiply(block, columns);
+                first = false;
+            });
+}
+
+// The same for a product of two operands of any kind, in the given steps. multiply(rows, columns, a, b) also gets the packed blocks.
+template <class T, class A, class B, class Height, class Width, class Multiply> void for_each_packed_product(const PackedBlocks<T>& packed,
+    const A& a, const B& b, std::initializer_list<Span> rows, const Span& columns, const Span& steps, Height height, Width width,
+    Multiply multiply)
+{
+    const auto packed_columns = [&](const Span& part) { return packed.b() + (part.from - columns.from) * steps.size(); };
+    for_each_block_product(
+        rows, columns, height, width,
+        [&](const Span& block) { kernel::pack_inner(steps.size(), block.size(), a.from(block.from, steps.from), packed.a()); },
+        [&](const Span& part) { kernel::pack_outer(steps.size(), part.size(), b.from(part.from, steps.from), packed_columns(part)); },
+        [&](const Span& block, const Span& part) { multiply(block, part, packed.a(), packed_columns(part)); });
 }
 
 }  // namespace blas::driver

@@ -7,7 +7,7 @@
 namespace blas::kernel {
 namespace {
 
-template <class T, class Widths> INLINE void pack(Widths widths, int64_t unit, int64_t steps, int64_t lanes, Operand<T> x, T* block)
+template <class T, class Widths, class X> INLINE void pack(Widths widths, int64_t unit, int64_t steps, int64_t lanes, X x, T* block)
 {
     for (int64_t width; lanes > 0; lanes -= width, x = x.from(width, 0), block += width * steps) {
         width = panel_width(widths, unit, lanes);
@@ -17,22 +17,23 @@ template <class T, class Widths> INLINE void pack(Widths widths, int64_t unit, i
 
 }  // namespace
 
-template <class T> void pack_inner(int64_t steps, int64_t lanes, const Operand<T>& x, T* block)
+template <template <class> class Kind, class T> void pack_inner(int64_t steps, int64_t lanes, const Kind<T>& x, T* block)
 {
     pack(typename Panels<T>::Inner(), per_vector<T>(), steps, lanes, x, block);
 }
-template <class T> void pack_outer(int64_t steps, int64_t lanes, const Operand<T>& x, T* block)
+template <template <class> class Kind, class T> void pack_outer(int64_t steps, int64_t lanes, const Kind<T>& x, T* block)
 {
     pack(typename Panels<T>::Outer(), 1, steps, lanes, x, block);
 }
 
-template void pack_inner(int64_t, int64_t, const Operand<float>&, float*);
-template void pack_inner(int64_t, int64_t, const Operand<double>&, double*);
-template void pack_inner(int64_t, int64_t, const Operand<Complex<float>>&, Complex<float>*);
-template void pack_inner(int64_t, int64_t, const Operand<Complex<double>>&, Complex<double>*);
-template void pack_outer(int64_t, int64_t, const Operand<float>&, float*);
-template void pack_outer(int64_t, int64_t, const Operand<double>&, double*);
-template void pack_outer(int64_t, int64_t, const Operand<Complex<float>>&, Complex<float>*);
-template void pack_outer(int64_t, int64_t, const Operand<Complex<double>>&, Complex<double>*);
+#define INSTANTIATE(Kind, T)                                        \
+    template void pack_inner(int64_t, int64_t, const Kind<T>&, T*); \
+    template void pack_outer(int64_t, int64_t, const Kind<T>&, T*);
+#define FOR_KIND(Kind)        \
+    INSTANTIATE(Kind, float)  \
+    INSTANTIATE(Kind, double) \
+    INSTANTIATE(Kind, Complex<float>) INSTANTIATE(Kind, Complex<double>)
+FOR_KIND(Operand)
+FOR_KIND(MirroredOperand)
 
 }  // namespace blas::kernel

@@ -28,8 +28,27 @@ template <class T> Operand<T> right_operand(Op op, const T* x, int64_t ld)
     return {x, transposed(op) ? 1 : ld, transposed(op) ? ld : 1, conjugated(op)};
 }
 
-// Packs the first lanes and steps of an operand as a block of inner or outer panels: steps * lanes elements.
-template <class T> void pack_inner(int64_t steps, int64_t lanes, const Operand<T>& x, T* block);
-template <class T> void pack_outer(int64_t steps, int64_t lanes, const Operand<T>& x, T* block);
+// A symmetric or Hermitian matrix of which one triangle is stored. The diagonal meets lane 0 at step `diagonal` and every next
+// lane one step later. Steps before it and steps behind it are read in different directions, one of them from the mirror image.
+template <class T> struct MirroredOperand {
+    Operand<T> before, behind;
+    int64_t diagonal;
+    bool hermitian;  // the diagonal is real then, whatever is stored
+
+    MirroredOperand from(int64_t lane, int64_t step) const
+    {
+        return {before.from(lane, step), behind.from(lane, step), diagonal + lane - step, hermitian};
+    }
+};
+template <class T> MirroredOperand<T> mirrored_operand(Side side, Triangle stored, bool hermitian, const T* x, int64_t ld)
+{
+    const bool left = side == Side::left, stored_behind = left == (stored == Triangle::upper);
+    const Operand<T> triangle{x, left ? 1 : ld, left ? ld : 1, false}, image{x, triangle.step_stride, triangle.lane_stride, hermitian};
+    return {stored_behind ? image : triangle, stored_behind ? triangle : image, 0, hermitian};
+}
+
+// Packs the first lanes and steps of an operand, of any kind above, as a block of inner or outer panels: steps * lanes elements.
+template <template <class> class Kind, class T> void pack_inner(int64_t steps, int64_t lanes, const Kind<T>& x, T* block);
+template <template <class> class Kind, class T> void pack_outer(int64_t steps, int64_t lanes, const Kind<T>& x, T* block);
 
 }  // namespace blas::kernel

@@ -78,5 +78,43 @@ template <class T> INLINE void copy_panel(int64_t steps, int64_t width, Operand<
         scatter_steps<T, 1>(Sve<Real<T>>::below(0, steps * parts<T>), width, x, panel);
 }
 
+INLINE int64_t clamp(int64_t x, int64_t end) { return x < 0 ? 0 : x < end ? x : end; }
+
+// Only what lies on one side of a diagonal, the diagonal included, which meets lane 0 at step `diagonal`: the steps from there on
+// if `ahead`, else those up to it. Nothing else is read or written.
+template <class T> void copy_side(int64_t steps, int64_t width, const Operand<T>& x, int64_t diagonal, bool ahead, T* panel)
+{
+    // A line is what lies side by side in memory: the lanes of a step, or the steps of a lane.
+    const bool by_steps = x.lane_stride == 1;
+    const int64_t lines = by_steps ? steps : width, length = by_steps ? width : steps, vector = per_vector<T>();
+    const svbool_t negated = negated_places<T>(x.conjugate);
+    const auto place = places(T(), width);
+    for (int64_t line = 0; line < lines; ++line) {
+        const int64_t border = by_steps ? line - diagonal : line + diagonal;
+        const int64_t from = by_steps == ahead ? 0 : clamp(border, length), to = by_steps == ahead ? clamp(border + 1, length) : length;
+        const T* const first = by_steps ? x.first + line * x.step_stride : x.first + line * x.lane_stride;
+        for (int64_t i = from; i < to; i += vector) {
+            const svbool_t here = Sve<Real<T>>::below(i * parts<T>, to * parts<T>);
+            const auto elements = negate<T>(negated, svld1(here, reals(first + i)));
+            if (by_steps) svst1(here, reals(panel + line * width + i), elements);
+            else svst1_scatter_index(here, reals(panel + i * width + line), place, elements);
+        }
+    }
+}
+
+// Steps before and behind the diagonal are copied from one side or the other, those that meet it from both.
+template <class T> INLINE void copy_panel(int64_t steps, int64_t width, const MirroredOperand<T>& x, T* panel)
+{
+    const int64_t from = clamp(x.diagonal, steps), to = clamp(x.diagonal + width, steps);
+    copy_panel(from, width, x.before, panel);
+    copy_panel(steps - to, width, x.behind.from(0, to), panel + to * width);
+
+    T* const crossing = panel + from * width;
+    copy_side(to - from, width, x.before.from(0, from), x.diagonal - from, false, crossing);
+    copy_side(to - from, width, x.behind.from(0, from), x.diagonal - from, true, crossing);
+    if constexpr (is_complex<T>)
+        for (int64_t step = from; x.hermitian && step < to; ++step) panel[step * width + step - x.diagonal].im = 0;
+}
+
 }  // namespace
 }  // namespace blas::kernel

@@ -23,19 +23,21 @@ template <int V> INLINE void prefetch_next(const void* rows)
 
 }  // namespace
 
-template <class T> void add_panel_product(int64_t m, int64_t n, int64_t steps, T alpha, const T* a, const T* b, T* c, int64_t ldc)
+template <class T>
+void add_panel_product(int64_t m, int64_t n, int64_t steps, T alpha, const T* a, const T* b, T* c, int64_t ldc, bool replace)
 {
     for_each_panel(typename Panels<T>::Outer(), 1, 0, n, [&](auto N, int64_t column, int64_t) INLINED {
         for_each_panel(typename Panels<T>::Inner(), per_vector<T>(), 0, m, [&](auto V, int64_t row, int64_t rows) INLINED {
             T* const first = c + row + column * ldc;
             tile<T, V, N>(steps, rows, a + row * steps, b + column * steps, [&](svbool_t active, auto sum) INLINED {
                 const Vector<T> factor = repeat(alpha);
+                const svbool_t kept = replace ? svpfalse() : active;
                 T* to = first;
                 unroll<N>([&](auto j) INLINED {
                     if (V > 1) prefetch_next<V>(to);
                     unroll<V>([&](auto i) INLINED {
                         Vector<T>& s = sum[j * V + i];
-                        s = add_multiple<T>(active, svld1_vnum(active, reals(to), i), factor, s);
+                        s = add_multiple<T>(active, svld1_vnum(kept, reals(to), i), factor, s);
                     });
                     asm volatile("" : "+r"(to) : : "memory");
                     unroll<V>([&](auto i) INLINED { svst1_vnum(active, reals(to), i, sum[j * V + i]); });
@@ -46,11 +48,10 @@ template <class T> void add_panel_product(int64_t m, int64_t n, int64_t steps, T
     });
 }
 
-template void add_panel_product(int64_t, int64_t, int64_t, float, const float*, const float*, float*, int64_t);
-template void add_panel_product(int64_t, int64_t, int64_t, double, const double*, const double*, double*, int64_t);
-template void add_panel_product(
-    int64_t, int64_t, int64_t, Complex<float>, const Complex<float>*, const Complex<float>*, Complex<float>*, int64_t);
-template void add_panel_product(
-    int64_t, int64_t, int64_t, Complex<double>, const Complex<double>*, const Complex<double>*, Complex<double>*, int64_t);
+#define INSTANTIATE(T) template void add_panel_product(int64_t, int64_t, int64_t, T, const T*, const T*, T*, int64_t, bool);
+INSTANTIATE(float)
+INSTANTIATE(double)
+INSTANTIATE(Complex<float>)
+INSTANTIATE(Complex<double>)
 
 }  // namespace blas::kernel

@@ -12,6 +12,18 @@ namespace calls {
 
 enum Form { c, fortran };
 
+// How a matrix is passed: by a C program, column by column or row by row, or by a Fortran program.
+struct Way {
+    Form form;
+    bool by_rows;
+};
+const Way ways[] = {{c, false}, {c, true}, {fortran, false}};
+
+template <class T> constexpr char letter = 's';  // of a type, in names
+template <> inline constexpr char letter<double> = 'd';
+template <> inline constexpr char letter<std::complex<float>> = 'c';
+template <> inline constexpr char letter<std::complex<double>> = 'z';
+
 template <class T> constexpr bool is_complex = false;
 template <class R> constexpr bool is_complex<std::complex<R>> = true;
 

@@ -38,6 +38,15 @@ template <class T> Matrix<T> operator*(const Matrix<T>& a, const Matrix<T>& b)
     return c;
 }
 
+// alpha a + beta b, without what is multiplied by 0.
+template <class T> Matrix<T> combine(T alpha, const Matrix<T>& a, T beta, const Matrix<T>& b)
+{
+    Matrix<T> c{a.m, a.n};
+    for (std::size_t i = 0; i < c.elements.size(); ++i)
+        c.elements[i] = (alpha == T() ? T() : alpha * a.elements[i]) + (beta == T() ? T() : beta * b.elements[i]);
+    return c;
+}
+
 // Where the elements of an m x n matrix lie in memory, `below` and `above` counting the diagonals that are stored beside the main one.
 struct Storage {
     enum Form { full, band, packed } form;
@@ -70,7 +79,7 @@ inline Storage half(Storage::Form form, char uplo, int n, int k, int padding, bo
 
 // What stands where nothing may be read.
 template <class T> T unread() { return std::numeric_limits<calls::Real<T>>::quiet_NaN(); }
-template <class T> Matrix<T> unread_vector(int n) { return {n, 1, std::vector<T>(n, unread<T>())}; }
+template <class T> Matrix<T> unread_matrix(int m, int n) { return {m, n, std::vector<T>(std::size_t(m) * n, unread<T>())}; }
 
 // The matrix in memory, and nothing to be read beside its elements.
 template <class T> kit::Guarded<T> store(const Storage& storage, const Matrix<T>& a)
@@ -89,6 +98,19 @@ template <class T> Matrix<T> random(const Storage& storage, kit::Integers& numbe
     for (int j = 0; j < a.n; ++j)
         for (int i = 0; i < a.m; ++i)
             if (storage.at(i, j) >= 0) numbers.draw(a(i, j));
+    return a;
+}
+
+// The whole symmetric or Hermitian matrix behind a stored triangle.
+template <class T> Matrix<T> completed(Matrix<T> a, const Storage& storage, bool hermitian)
+{
+    const auto image = [&](T element) { return hermitian ? calls::conj(element) : element; };
+    for (int j = 0; j < a.n; ++j)
+        for (int i = 0; i <= j; ++i) {
+            if (i == j) a(i, i) = hermitian ? std::real(a(i, i)) : a(i, i);
+            else if (storage.at(i, j) >= 0) a(j, i) = image(a(i, j));
+            else a(i, j) = image(a(j, i));
+        }
     return a;
 }
 

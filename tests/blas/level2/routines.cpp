@@ -7,33 +7,12 @@ using namespace dense;
 
 namespace {
 
-// How a matrix is passed: by a C program, column by column or row by row, or by a Fortran program.
-struct Way {
-    Form form;
-    bool by_rows;
-};
-const Way ways[] = {{c, false}, {c, true}, {fortran, false}};
-
-template <class T> constexpr char letter = 's';  // of a type, in names
-template <> constexpr char letter<double> = 'd';
-template <> constexpr char letter<std::complex<float>> = 'c';
-template <> constexpr char letter<std::complex<double>> = 'z';
-
 // f(k, a) with the arguments that a storage form has: bands have a k, packed matrices no leading dimension.
 template <class T, class F> void with_arguments(const Storage& storage, T* a, F f)
 {
     if (storage.form == Storage::full) f(std::tuple(), std::tuple(a, storage.ld));
     else if (storage.form == Storage::band) f(std::tuple(std::max(storage.below, storage.above)), std::tuple(a, storage.ld));
     else f(std::tuple(), std::tuple(a));
-}
-
-// alpha a + beta b, without what is multiplied by 0.
-template <class T> Matrix<T> combine(T alpha, const Matrix<T>& a, T beta, const Matrix<T>& b)
-{
-    Matrix<T> c{a.m, a.n};
-    for (std::size_t i = 0; i < c.elements.size(); ++i)
-        c.elements[i] = (alpha == T() ? T() : alpha * a.elements[i]) + (beta == T() ? T() : beta * b.elements[i]);
-    return c;
 }
 
 template <class T> struct Level2 : testing::Test {
@@ -65,8 +44,8 @@ template <class T> struct Level2 : testing::Test {
         } cases[] = {{factor, 1, other, 1}, {one, -1, T(), 3}, {T(), 3, other, -1}, {other, 2, one, -2}};
         for (const auto& [alpha, incx, beta, incy] : cases) {
             const Matrix<T> y = vector(product.m);
-            const auto in = store(alpha == T() ? unread_vector<T>(x.m) : x, incx),
-                       out = store(beta == T() ? unread_vector<T>(y.m) : y, incy);
+            const auto in = store(alpha == T() ? unread_matrix<T>(x.m, 1) : x, incx),
+                       out = store(beta == T() ? unread_matrix<T>(y.m, 1) : y, incy);
             run(alpha, in.data(), incx, beta, out.data(), incy);
             EXPECT_TRUE(same(out, store(combine(alpha, product, beta, y), incy))) << what << " " << alpha << incx << " " << beta << incy;
         }
@@ -188,23 +167,11 @@ TYPED_TEST(Level2, ProductsAndSolutionsWithTriangularMatrices)
     });
 }
 
-// The whole matrix behind a triangle; its diagonal becomes real.
-template <class T> Matrix<T> completed(Matrix<T> a, const Storage& storage)
-{
-    for (int j = 0; j < a.n; ++j)
-        for (int i = 0; i <= j; ++i) {
-            if (i == j) a(i, i) = std::real(a(i, i));
-            else if (storage.at(i, j) >= 0) a(j, i) = calls::conj(a(i, j));
-            else a(i, j) = calls::conj(a(j, i));
-        }
-    return a;
-}
-
 TYPED_TEST(Level2, ProductsWithSelfAdjointMatrices)
 {
     using T = TypeParam;
     for_all_halves([&](const Storage& storage, char uplo, Way way) {
-        const Matrix<T> a = completed(random<T>(storage, this->numbers), storage), x = this->vector(storage.n);
+        const Matrix<T> a = completed(random<T>(storage, this->numbers), storage, true), x = this->vector(storage.n);
         const auto memory = store(storage, a);
         if constexpr (is_complex<T>) change_diagonal(storage, memory, [](T& element) { element.imag(std::real(unread<T>())); });
         const auto run = [&](char letter, const Matrix<T>& product) {
@@ -225,7 +192,8 @@ TYPED_TEST(Level2, UpdatesOfSelfAdjointMatrices)
     using T = TypeParam;
     for_all_halves([&](const Storage& storage, char uplo, Way way) {
         if (storage.form == Storage::band) return;
-        const Matrix<T> a = completed(random<T>(storage, this->numbers), storage), x = this->vector(storage.n), y = this->vector(storage.n);
+        const Matrix<T> a = completed(random<T>(storage, this->numbers), storage, true), x = this->vector(storage.n),
+                        y = this->vector(storage.n);
         const auto memory = store(storage, a);
         if constexpr (is_complex<T>) change_diagonal(storage, memory, [](T& element) { element.imag(7); });
         const auto run = [&](const std::string& operation, const Matrix<T>& wanted, auto alpha, auto choose) {

@@ -1,0 +1,75 @@
+// Symmetric and Hermitian matrices in every variant against dense loops. All data are whole numbers, so results are exact in any
+// order of operations.
+#include "include/vblas.h"
+#include "tests/blas/dense.hpp"
+
+using namespace calls;
+using namespace dense;
+
+namespace {
+
+template <class T> struct SelfAdjoint : testing::Test {
+    kit::Integers numbers;
+    int turn = 0;
+
+    // Scalars and ways of passing matrices take turns.
+    struct Scalars {
+        T alpha, beta;
+    };
+    Scalars scalars()
+    {
+        const Scalars all[] = {{scalar<T>(2, -1), T()}, {T(1), scalar<T>(-1, 3)}, {scalar<T>(is_complex<T> ? 0 : 3, 1), T(1)}};
+        return all[turn++ % 3];
+    }
+    Way way() const { return ways[turn / 3 % 3]; }
+    static Storage storage(int m, int n, Way way) { return {Storage::full, m, n, m, n, (way.by_rows ? n : m) + 2, way.by_rows}; }
+};
+using Types = testing::Types<float, double, std::complex<float>, std::complex<double>>;
+TYPED_TEST_SUITE(SelfAdjoint, Types);
+
+TYPED_TEST(SelfAdjoint, Products)
+{
+    using T = TypeParam;
+    for (const std::string name : {"symm", "hemm"})
+        for (const auto& [order, others] : {std::pair(1, 1), {23, 100}, {120, 31}})
+            for (const std::string variant : {"LU", "LL", "RU", "RL"}) {
+                if (name == "hemm" && !is_complex<T>) continue;
+                const bool left = variant[0] == 'L', hermitian = name == "hemm";
+                const auto [alpha, beta] = this->scalars();
+                const Way way = this->way();
+                const int m = left ? order : others, n = left ? others : order;
+                const Storage triangle_storage = half(Storage::full, variant[1], order, 0, 3, way.by_rows),
+                              storage = this->storage(m, n, way);
+                const Matrix<T> a = completed(random<T>(triangle_storage, this->numbers), triangle_storage, hermitian),
+                                b = random<T>(storage, this->numbers), c = random<T>(storage, this->numbers);
+                const auto a_memory = store(triangle_storage, a), b_memory = store(storage, b),
+                           result = store(storage, beta == T() ? unread_matrix<T>(m, n) : c);
+                if constexpr (is_complex<T>)
+                    for (int i = 0; hermitian && i < order; ++i) a_memory[triangle_storage.at(i, i)].imag(std::real(unread<T>()));
+                call(way.form, way.by_rows, letter<T> + name, side(variant[0]), triangle(variant[1]), m, n, alpha, a_memory.data(),
+                    triangle_storage.ld, b_memory.data(), storage.ld, beta, result.data(), storage.ld);
+                EXPECT_TRUE(same(result, store(storage, combine(alpha, left ? a * b : b * a, beta, c))))
+                    << name << " " << variant << " " << m << " " << n << " " << alpha << beta;
+            }
+}
+
+TEST(HermitianMatrices, AreCompletedByConjugation)
+{
+    using Z = std::complex<double>;
+    const double nan = unread<double>();
+    const Z i(0, 1), one = 1, zero = 0, upper[] = {{2, nan}, nan, i, {3, nan}}, lower[] = {{2, nan}, -i, nan, {3, nan}};
+    const struct {
+        CBLAS_SIDE side;
+        Z b[2], c[2];
+    } cases[] = {{CblasLeft, {0, 1}, {i, 3}}, {CblasLeft, {1, 0}, {2, -i}}, {CblasRight, {1, 0}, {2, i}}, {CblasRight, {0, 1}, {-i, 3}}};
+    for (const auto& [side, b, c] : cases)
+        for (const auto uplo : {CblasUpper, CblasLower}) {
+            const int m = side == CblasLeft ? 2 : 1, n = 3 - m;
+            Z result[2];
+            cblas_zhemm(CblasColMajor, side, uplo, m, n, &one, uplo == CblasUpper ? upper : lower, 2, b, m, &zero, result, m);
+            EXPECT_EQ(result[0], c[0]);
+            EXPECT_EQ(result[1], c[1]);
+        }
+}
+
+}  // namespace
