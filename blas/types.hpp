@@ -21,6 +21,11 @@ template <class T> struct Element<Complex<T>> {
 template <class T> using Real = typename Element<T>::Real;
 template <class T> constexpr bool is_complex = Element<T>::is_complex;
 
+template <class T> constexpr T from_real(Real<T> a)
+{
+    if constexpr (is_complex<T>) return {a, 0};
+    else return a;
+}
 // A complex number equals a real one only without an imaginary part.
 template <class R> constexpr bool equals(R a, R value) { return a == value; }
 template <class R> constexpr bool equals(Complex<R> a, R value) { return a.re == value && a.im == 0; }

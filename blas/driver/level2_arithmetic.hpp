@@ -2,6 +2,7 @@
 #pragma once
 #include <cmath>
 
+#include "blas/kernel/reciprocal.hpp"
 #include "blas/kernel/vector.hpp"
 #include "blas/types.hpp"
 
@@ -11,11 +12,6 @@ template <class R> Complex<R> operator+(Complex<R> a, Complex<R> b) { return {a.
 template <class R> Complex<R> operator-(Complex<R> a, Complex<R> b) { return {a.re - b.re, a.im - b.im}; }
 template <class R> Complex<R> operator-(Complex<R> a) { return {-a.re, -a.im}; }
 
-template <class T> T from_real(Real<T> a)
-{
-    if constexpr (is_complex<T>) return {a, 0};
-    else return a;
-}
 template <class R> R conjugate_if(bool, R a) { return a; }
 template <class R> Complex<R> conjugate_if(bool condition, Complex<R> a) { return {a.re, condition ? -a.im : a.im}; }
 
@@ -29,15 +25,6 @@ template <class R> Complex<R> product(Complex<R> a, Complex<R> b)
 template <class R> R add_product(R sum, R a, R b) { return std::fma(a, b, sum); }
 template <class R> Complex<R> add_product(Complex<R> sum, Complex<R> a, Complex<R> b) { return sum + product(a, b); }
 
-// 1 / a, scaled with the larger part of a: squares could overflow.
-template <class R> Complex<R> reciprocal(Complex<R> a)
-{
-    const bool by_re = std::fabs(a.re) >= std::fabs(a.im);
-    const R larger = by_re ? a.re : a.im, smaller = by_re ? a.im : a.re;
-    const R ratio = larger != 0 ? smaller / larger : 0, size = larger != 0 ? larger * std::fma(ratio, ratio, R(1)) : larger;
-    const R scale = 1 / size;
-    return by_re ? Complex<R>{scale, -(ratio * scale)} : Complex<R>{ratio * scale, -scale};
-}
 template <class R> R quotient(R a, R b) { return a / b; }
 template <class R> Complex<R> quotient(Complex<R> a, Complex<R> b) { return product(reciprocal(b), a); }
 

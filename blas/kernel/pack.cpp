@@ -35,5 +35,6 @@ template <template <class> class Kind, class T> void pack_outer(int64_t steps, i
     INSTANTIATE(Kind, Complex<float>) INSTANTIATE(Kind, Complex<double>)
 FOR_KIND(Operand)
 FOR_KIND(MirroredOperand)
+FOR_KIND(TriangularOperand)
 
 }  // namespace blas::kernel

@@ -47,7 +47,21 @@ template <class T> MirroredOperand<T> mirrored_operand(Side side, Triangle store
     return {stored_behind ? image : triangle, stored_behind ? triangle : image, 0, hermitian};
 }
 
+// One triangle of an operand. The diagonal meets lane 0 at step `diagonal` and every next lane one step later; a lane has its
+// other elements at the steps behind that if `ahead`, else at those before it. Nothing beyond the diagonal is read.
+enum class OnDiagonal { elements, ones, reciprocals };  // what is packed there; of ones, nothing is read either
+template <class T> struct TriangularOperand {
+    Operand<T> all;
+    int64_t diagonal;
+    bool ahead;
+    OnDiagonal on_diagonal;
+
+    TriangularOperand from(int64_t lane, int64_t step) const { return {all.from(lane, step), diagonal + lane - step, ahead, on_diagonal}; }
+};
+
 // Packs the first lanes and steps of an operand, of any kind above, as a block of inner or outer panels: steps * lanes elements.
+// The panels of a triangle have zeros beyond the diagonal at the steps where it crosses them; steps without any element keep
+// their place but aren't written.
 template <template <class> class Kind, class T> void pack_inner(int64_t steps, int64_t lanes, const Kind<T>& x, T* block);
 template <template <class> class Kind, class T> void pack_outer(int64_t steps, int64_t lanes, const Kind<T>& x, T* block);
 

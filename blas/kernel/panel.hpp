@@ -46,6 +46,15 @@ template <int width, int... narrower> INLINE int64_t panel_width(Widths<width, n
     else return rest;
 }
 
+// The width of the last panel of a block.
+template <int width, int... narrower> INLINE int64_t last_panel_width(Widths<width, narrower...>, int64_t unit, int64_t lanes)
+{
+    const int64_t rest = lanes % (width * unit);
+    if (rest == 0) return width * unit;
+    if constexpr (width > 1) return last_panel_width(Widths<narrower...>(), unit, rest);
+    else return rest;
+}
+
 // Calls body(width, first, lanes) for every panel of the lanes from `first` up to `end`, where width is the listed one as a
 // constant. Only the last panel can have fewer than width * unit lanes.
 template <int width, int... narrower, class Body>

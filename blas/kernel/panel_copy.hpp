@@ -5,6 +5,7 @@
 // are short whatever the leading dimension is.
 #pragma once
 #include "blas/kernel/pack.hpp"
+#include "blas/kernel/reciprocal.hpp"
 #include "blas/kernel/vector_elements.hpp"
 
 namespace blas::kernel {
@@ -99,6 +100,24 @@ template <class T> void copy_side(int64_t steps, int64_t width, const Operand<T>
             if (by_steps) svst1(here, reals(panel + line * width + i), elements);
             else svst1_scatter_index(here, reals(panel + i * width + line), place, elements);
         }
+    }
+}
+
+// Steps at which the panel has no element are left out. Those that meet the diagonal have zeros beyond it.
+template <class T> INLINE void copy_panel(int64_t steps, int64_t width, const TriangularOperand<T>& x, T* panel)
+{
+    const int64_t from = clamp(x.diagonal, steps), to = clamp(x.diagonal + width, steps);
+    if (x.ahead) copy_panel(steps - to, width, x.all.from(0, to), panel + to * width);
+    else copy_panel(from, width, x.all, panel);
+
+    T* const crossing = panel + from * width;
+    const int64_t beside = x.on_diagonal != OnDiagonal::ones ? 0 : x.ahead ? 1 : -1;
+    __builtin_memset(crossing, 0, (to - from) * width * sizeof(T));
+    copy_side(to - from, width, x.all.from(0, from), x.diagonal - from + beside, x.ahead, crossing);
+    for (int64_t step = from; step < to; ++step) {
+        T& element = panel[step * width + step - x.diagonal];
+        if (x.on_diagonal == OnDiagonal::ones) element = from_real<T>(1);
+        else if (x.on_diagonal == OnDiagonal::reciprocals) element = reciprocal(element);
     }
 }
 
