@@ -522,6 +522,40 @@ void chemm_(const char *side, const char *uplo, const int *m, const int *n, cons
 void zhemm_(const char *side, const char *uplo, const int *m, const int *n, const void *alpha, const void *a,
     const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
 
+/* B = alpha op(A) B (left) or alpha B op(A) (right) for a triangular matrix A, and the same with the inverse of op(A). */
+void cblas_strmm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag,
+    int m, int n, float alpha, const float *a, int lda, float *b, int ldb);
+void cblas_dtrmm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag,
+    int m, int n, double alpha, const double *a, int lda, double *b, int ldb);
+void cblas_ctrmm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag,
+    int m, int n, const void *alpha, const void *a, int lda, void *b, int ldb);
+void cblas_ztrmm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag,
+    int m, int n, const void *alpha, const void *a, int lda, void *b, int ldb);
+void strmm_(const char *side, const char *uplo, const char *transa, const char *diag, const int *m, const int *n,
+    const float *alpha, const float *a, const int *lda, float *b, const int *ldb);
+void dtrmm_(const char *side, const char *uplo, const char *transa, const char *diag, const int *m, const int *n,
+    const double *alpha, const double *a, const int *lda, double *b, const int *ldb);
+void ctrmm_(const char *side, const char *uplo, const char *transa, const char *diag, const int *m, const int *n,
+    const void *alpha, const void *a, const int *lda, void *b, const int *ldb);
+void ztrmm_(const char *side, const char *uplo, const char *transa, const char *diag, const int *m, const int *n,
+    const void *alpha, const void *a, const int *lda, void *b, const int *ldb);
+void cblas_strsm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag,
+    int m, int n, float alpha, const float *a, int lda, float *b, int ldb);
+void cblas_dtrsm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag,
+    int m, int n, double alpha, const double *a, int lda, double *b, int ldb);
+void cblas_ctrsm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag,
+    int m, int n, const void *alpha, const void *a, int lda, void *b, int ldb);
+void cblas_ztrsm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag,
+    int m, int n, const void *alpha, const void *a, int lda, void *b, int ldb);
+void strsm_(const char *side, const char *uplo, const char *transa, const char *diag, const int *m, const int *n,
+    const float *alpha, const float *a, const int *lda, float *b, const int *ldb);
+void dtrsm_(const char *side, const char *uplo, const char *transa, const char *diag, const int *m, const int *n,
+    const double *alpha, const double *a, const int *lda, double *b, const int *ldb);
+void ctrsm_(const char *side, const char *uplo, const char *transa, const char *diag, const int *m, const int *n,
+    const void *alpha, const void *a, const int *lda, void *b, const int *ldb);
+void ztrsm_(const char *side, const char *uplo, const char *transa, const char *diag, const int *m, const int *n,
+    const void *alpha, const void *a, const int *lda, void *b, const int *ldb);
+
 #pragma GCC visibility pop
 #ifdef __cplusplus
 }

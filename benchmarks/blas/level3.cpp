@@ -14,3 +14,14 @@ MATRICES(csymm, ComplexFloat, (n * n * n), cblas_csymm(STORED, n, n, &one, a, n,
 MATRICES(zsymm, Complex, (n * n * n), cblas_zsymm(STORED, n, n, &one, a, n, b, n, &one, c, n))
 MATRICES(chemm, ComplexFloat, (n * n * n), cblas_chemm(STORED, n, n, &one, a, n, b, n, &one, c, n))
 MATRICES(zhemm, Complex, (n * n * n), cblas_zhemm(STORED, n, n, &one, a, n, b, n, &one, c, n))
+
+// The triangular matrix is the identity, so a call can be repeated.
+#define TRIANGLE CblasColMajor, CblasLeft, CblasUpper, CblasNoTrans, CblasNonUnit
+MATRICES(strmm, float, (n * n * n / 2), cblas_strmm(TRIANGLE, n, n, 1, a, n, b, n))
+MATRICES(dtrmm, double, (n * n * n / 2), cblas_dtrmm(TRIANGLE, n, n, 1, a, n, b, n))
+MATRICES(ctrmm, ComplexFloat, (n * n * n / 2), cblas_ctrmm(TRIANGLE, n, n, &one, a, n, b, n))
+MATRICES(ztrmm, Complex, (n * n * n / 2), cblas_ztrmm(TRIANGLE, n, n, &one, a, n, b, n))
+MATRICES(strsm, float, (n * n * n / 2), cblas_strsm(TRIANGLE, n, n, 1, a, n, b, n))
+MATRICES(dtrsm, double, (n * n * n / 2), cblas_dtrsm(TRIANGLE, n, n, 1, a, n, b, n))
+MATRICES(ctrsm, ComplexFloat, (n * n * n / 2), cblas_ctrsm(TRIANGLE, n, n, &one, a, n, b, n))
+MATRICES(ztrsm, Complex, (n * n * n / 2), cblas_ztrsm(TRIANGLE, n, n, &one, a, n, b, n))

@@ -20,8 +20,9 @@ struct Endings {
     bool line_before_report = false;
 };
 
-// Reports an illegal argument, or 19 for missing memory, under the routine's name: that of the entry in six capitals.
-void report(const char* entry, int parameter);
+// Reports an illegal argument, or 19 for missing memory, under the routine's name: that of the entry in six capitals. Its
+// length counts the closing zero, but for a few entries.
+void report(const char* entry, int parameter, std::size_t length = 7);
 
 // One call. write_line(log, algorithm) writes the line of the routine.
 template <class WriteLine> class Call

@@ -1,4 +1,4 @@
-// What the matrix products say about their calls: the argument that they refuse, and the line in the log.
+// What the routines of level 3 say about their calls: the argument that they refuse, and the line in the log.
 #include "include/vblas.h"
 #include "tests/blas/log.hpp"
 
@@ -15,7 +15,7 @@ constexpr auto by_rows = CblasRowMajor, by_columns = CblasColMajor;
 constexpr auto N = CblasNoTrans, T = CblasTrans, wrong = CBLAS_TRANSPOSE(7);
 const double zero[] = {0, 0}, one[] = {1, 0}, two[] = {2, 0};
 const float s_one[] = {1, 0};
-const int minus = -1, few = 2;
+const int minus = -1, few = 2, many = 400;
 double a[200 * 200 * 2], b[200 * 200 * 2], c[200 * 200 * 2];
 float *const sa = reinterpret_cast<float*>(a), *const sb = reinterpret_cast<float*>(b), *const sc = reinterpret_cast<float*>(c);
 
@@ -91,6 +91,77 @@ TEST(GemmCalls, WithoutMemoryNothingIsComputed)
         EXPECT_EQ(log_of(call), "DGEMM |19 7\n" + line("cblas_dgemm", sizes(200, 200, 200), "DEFAULT"));
     });
     EXPECT_EQ(c[0], 5);
+}
+
+constexpr auto L = CblasLeft;
+constexpr auto U = CblasUpper;
+constexpr auto stored = CblasNonUnit;
+
+TEST(TriangularCalls, TheFirstWrongArgumentIsReported)
+{
+    constexpr auto no_side = CBLAS_SIDE(7);
+    constexpr auto no_triangle = CBLAS_UPLO(7);
+    constexpr auto no_diagonal = CBLAS_DIAG(7);
+    // Only the length of the name differs between the two kinds of entries.
+    expect({
+        {[] { cblas_strsm(CBLAS_LAYOUT(100), no_side, no_triangle, wrong, no_diagonal, -1, -1, 1, sa, 0, sb, 0); }, "STRSM |0 7\n"},
+        {[] { cblas_dtrsm(by_rows, no_side, no_triangle, wrong, no_diagonal, -1, -1, 1, a, 0, b, 0); }, "DTRSM |1 7\n"},
+        {[] { cblas_ctrsm(by_rows, L, no_triangle, wrong, no_diagonal, -1, -1, one, a, 0, b, 0); }, "CTRSM |2 7\n"},
+        {[] { cblas_ztrmm(by_columns, L, U, wrong, no_diagonal, -1, -1, one, a, 0, b, 0); }, "ZTRMM |3 7\n"},
+        {[] { cblas_strmm(by_columns, L, U, N, no_diagonal, -1, -1, 1, sa, 0, sb, 0); }, "STRMM |4 7\n"},
+        {[] { dtrmm_("l", "u", "n", "n", &minus, &minus, one, a, &few, b, &few); }, "DTRMM |5 6\n"},
+        {[] { cblas_dtrmm(by_rows, L, U, N, stored, -1, 5, 1, a, 5, b, 5); }, "DTRMM |6 7\n"},
+        {[] { cblas_strsm(by_columns, L, U, N, stored, 0, 5, 1, sa, 0, sb, 0); }, "STRSM |9 7\n"},
+        {[] { cblas_strsm(by_rows, L, U, N, stored, 3, 5, 1, sa, 3, sb, 4); }, "STRSM |11 7\n"},
+        {[] { ctrsm_("L", "U", "x", "N", &few, &few, one, a, &few, b, &few); }, "CTRSM |3 6\n"},
+        {[] { ctrsm_("L", "U", "x", "N", &few, &few, one, a, nullptr, b, &few); }, ""},
+    });
+}
+
+std::string sizes(int m, int n, const std::string& options)
+{
+    return "M=" + std::to_string(m) + ", N=" + std::to_string(n) + ", " + options + ", Threads=1";
+}
+
+TEST(TriangularCalls, TheLogTellsSmallProblemsApart)
+{
+    const auto product = [](int m, int n, const char* algorithm) {
+        const auto call = [=] { cblas_dtrmm(by_columns, L, CblasLower, T, CblasUnit, m, n, 0, a, 400, b, m + 1); };
+        return Call{call, line("cblas_dtrmm", sizes(m, n, "Side=0, Trans=1, Diag=0"), algorithm)};
+    };
+    const auto solution = [](int m, int n, const char* algorithm) {
+        const auto call = [=] { dtrsm_("R", "U", "c", "N", &m, &n, zero, a, &many, b, &many); };
+        return Call{call, line("dtrsm_", sizes(m, n, "Side=1, Trans=1, Diag=1"), algorithm)};
+    };
+    expect({
+        product(325, 1, "SMALL"),
+        product(1, 326, "SINGLE_GENERAL"),
+        product(0, 5, "DEFAULT"),
+        solution(1, 99, "SMALL"),
+        solution(2, 99, "SINGLE_GENERAL"),
+        // Row by row, A is on the other side, and the other triangle of it is stored.
+        {[] { cblas_strsm(by_rows, L, U, T, stored, 3, 5, 0, sa, 3, sb, 5); },
+            line("cblas_strsm", sizes(5, 3, "Side=1, Trans=1, Diag=1"), "SINGLE_GENERAL")},
+        {[] { cblas_ctrmm(by_rows, L, U, CblasConjTrans, stored, 137, 1, zero, a, 200, b, 200); },
+            line("cblas_ctrmm", sizes(1, 137, "Side=1, Trans=3, Diag=1"), "SMALL")},
+        {[] { cblas_ctrmm(by_rows, L, U, CblasConjTrans, stored, 138, 1, zero, a, 200, b, 200); },
+            line("cblas_ctrmm", sizes(1, 138, "Side=1, Trans=3, Diag=1"), "SINGLE_GENERAL")},
+        {[] { cblas_ztrsm(by_columns, L, U, CblasConjNoTrans, stored, 3, 5, one, nullptr, 3, b, 5); },
+            line("cblas_ztrsm", sizes(3, 5, "Side=0, Trans=2, Diag=1"), "DEFAULT")},
+    });
+}
+
+TEST(TriangularCalls, WithoutMemoryNothingIsComputed)
+{
+    b[0] = 5;
+    without_memory([] {
+        const std::string text = "trsm main thread buffer still null after L3_ALLOCATE_BUFFER!\n";
+        expect({
+            {[] { cblas_dtrsm(by_columns, L, U, N, stored, 200, 200, 2, a, 200, b, 200); }, "DTRSM |19 7\n" + text},
+            {[] { dtrmm_("L", "U", "N", "N", &many, &few, two, a, &many, b, &many); }, "DTRMM |19 7\n" + text},
+        });
+    });
+    EXPECT_EQ(b[0], 5);
 }
 
 }  // namespace

@@ -1,0 +1,88 @@
+// Triangular matrices beside general ones: B = alpha op(A) B or alpha B op(A) (TRMM), and the same with op(A)^-1 (TRSM).
+#include <algorithm>
+#include <cstdio>
+
+#include "blas/driver/level3_triangular.hpp"
+#include "blas/interface/call.hpp"
+
+namespace blas {
+namespace {
+
+// The options are numbers as decoded, `invalid` among them.
+struct Problem {
+    int side, triangle, operation, diagonal;
+    int64_t m, n;
+    const void *alpha, *a;
+    int64_t lda;
+    void* b;
+    int64_t ldb;
+};
+
+// The size from which on a product is packed, by side, operation, triangle and diagonal.
+using PackedFrom = uint16_t[2][4][4];
+template <class T> constexpr PackedFrom packed_from = {{{100, 100, 100, 100}, {100, 100, 100, 100}}, {{87, 87, 87, 87}, {87, 87, 87, 87}}};
+template <>
+constexpr PackedFrom packed_from<double> = {{{310, 310, 100, 100}, {100, 100, 326, 326}}, {{100, 100, 100, 100}, {100, 100, 100, 100}}};
+template <> constexpr PackedFrom packed_from<Complex<float>> = {
+    {{303, 295, 303, 303}, {319, 319, 327, 327}, {303, 295, 303, 303}, {319, 327, 287, 295}},
+    {{116, 116, 122, 122}, {116, 116, 136, 116}, {116, 116, 122, 122}, {116, 116, 138, 138}}};
+template <> constexpr PackedFrom packed_from<Complex<double>> = {
+    {{369, 369, 369, 369}, {369, 305, 369, 291}, {369, 369, 369, 369}, {369, 316, 369, 294}},
+    {{189, 189, 205, 205}, {205, 189, 189, 189}, {189, 189, 205, 205}, {205, 205, 195, 195}}};
+
+// Whether the log calls a problem small.
+template <class T, bool solves> bool is_small(const Problem& p)
+{
+    if (solves) return std::is_same_v<T, double> && p.m + p.n <= 100;
+    return std::max(p.m, p.n) < packed_from<T>[p.side][p.operation][2 * p.triangle + p.diagonal];
+}
+
+template <class T, bool solves> bool run(const Problem& p)
+{
+    const driver::TriangularFactor<T> a{
+        Side(p.side), Op(p.operation), Triangle(p.triangle), Diagonal(p.diagonal), static_cast<const T*>(p.a), p.lda};
+    return (solves ? driver::trsm<T> : driver::trmm<T>)(a, value<T>(p.alpha), {p.m, p.n, static_cast<T*>(p.b), p.ldb});
+}
+
+template <class T, bool solves> void triangular(const char* entry, bool by_fortran, CBLAS_LAYOUT layout, Problem p)
+{
+    p.side = by_columns(layout, p.side);
+    p.triangle = by_columns(layout, p.triangle);
+    if (layout == CblasRowMajor) std::swap(p.m, p.n);
+    constexpr Endings endings{nullptr, by_default, nullptr, general};
+    const Call call(entry, endings, [&](const CallLog& log, const char* algorithm) {
+        log.done(algorithm, {{"M", p.m}, {"N", p.n}, {"Side", p.side}, {"Trans", p.operation}, {"Diag", p.diagonal}});
+    });
+    const int64_t order = p.side == int(Side::left) ? p.m : p.n;
+    const int parameter = first_failure(
+        {{0, !known(layout)}, {1, p.side == invalid}, {2, p.triangle == invalid}, {3, p.operation == invalid}, {4, p.diagonal == invalid},
+            {5, p.m < 0}, {6, p.n < 0}, {9, p.lda < std::max<int64_t>(order, 1)}, {11, p.ldb < std::max<int64_t>(p.m, 1)}});
+    if (parameter >= 0) return report(entry, parameter, by_fortran ? 6 : 7);
+    if (p.m == 0 || p.n == 0 || !given(p.alpha, p.a, p.b)) return call.idle();
+    const bool had_memory = run<T, solves>(p);
+    if (had_memory && is_small<T, solves>(p)) return call.end("SMALL");
+    call.done(had_memory);
+    if (!had_memory) std::fputs("trsm main thread buffer still null after L3_ALLOCATE_BUFFER!\n", stderr);  // of products too
+}
+
+}  // namespace
+}  // namespace blas
+
+using namespace blas;
+
+#define TRIANGULAR(name, solves, T, V)                                                                                                 \
+    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag, int m, int n,    \
+        Scalar<T> alpha, const V* a, int lda, V* b, int ldb)                                                                           \
+    {                                                                                                                                  \
+        triangular<T, solves>(__func__, false, layout,                                                                                 \
+            {blas::side(side), triangle(uplo), operation<T>(transa), diagonal(diag), m, n, address(alpha), a, lda, b, ldb});           \
+    }                                                                                                                                  \
+    void name##_(const char* side, const char* uplo, const char* transa, const char* diag, const int* m, const int* n, const V* alpha, \
+        const V* a, const int* lda, V* b, const int* ldb)                                                                              \
+    {                                                                                                                                  \
+        if (given(side, uplo, transa, diag, m, n, lda, ldb))                                                                           \
+            triangular<T, solves>(__func__, true, CblasColMajor,                                                                       \
+                {blas::side(side), triangle(uplo), operation<T>(transa), diagonal(diag), *m, *n, alpha, a, *lda, b, *ldb});            \
+    }
+#define BOTH(t, T, V) TRIANGULAR(t##trmm, false, T, V) TRIANGULAR(t##trsm, true, T, V)
+ALL_TYPES(BOTH)

@@ -1,0 +1,24 @@
+// Products and systems of equations with a packed triangle (TriangularOperand): what stands on the diagonal of a blocked sweep.
+#pragma once
+#include "blas/types.hpp"
+
+namespace blas::kernel {
+
+// A packed triangle, as it was told to the packing. On the left side of a product it is a block of inner panels, on the right side
+// one of outer panels.
+template <class T> struct PackedTriangle {
+    Side side;
+    const T* block;
+    int64_t steps, diagonal;
+    bool ahead;
+};
+
+// C = A B or C = B A for a triangle A and the packed block B. The m x n matrix C isn't read.
+template <class T> void multiply_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc);
+
+// Solves A X = C or X A = C, where A was packed with reciprocals or ones on its diagonal. X replaces C, and is also written to
+// the packed block x at the steps that belong to its rows or columns. The other steps of x at which A has elements hold what is
+// solved already.
+template <class T> void solve_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, T* x, T* c, int64_t ldc);
+
+}  // namespace blas::kernel
