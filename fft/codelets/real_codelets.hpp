@@ -14,8 +14,8 @@ struct RealLayout {
     bool is_contiguous() const { return sample == 1 && re == 2 && imaginary == 1 && im == 2; }
 };
 
-// A transform reads all its input before it writes; the members of a batch follow each other in order. Forward, the imaginary
-// parts of X[0] and X[n/2] are left as they are; backward they are not read.
+// A transform reads all its input before it writes; the members of a batch follow each other in order. The imaginary parts of
+// X[0] and X[n/2] are 0 forward, unless the layout has no place for them, and are not read backward.
 using RealCodelet = void (*)(const Real* in, Real* out, const RealLayout& layout, i64 count, i64 in_distance, i64 out_distance);
 
 // The codelet of a length, or null. A sign of -1 is forward, from samples to spectrum.

@@ -4,10 +4,13 @@
 // A rotation is two fused operations with the tangent of its angle. The cosine stays pending until the next addition takes it
 // in, so nothing is ever only multiplied, and a length of 16 takes 58 operations, one of 128 takes 956.
 //
-// V is a real number, or a vector with a transform in each lane. The n values live in n registers, in halfcomplex order: Re X[k]
+// V is a real number, or a vector with a transform in each lane; add, sub and negative are those of its vector layer, which is
+// included first. The n values live in n registers, in halfcomplex order: Re X[k]
 // in place k, Im X[k] in place n-k. A part of a transform works where its bins lie, and its type knows these places.
 #pragma once
 #include <arm_neon.h>
+
+#include <type_traits>
 
 #include "fft/core/prec.hpp"
 #include "simd/registers.hpp"
@@ -19,22 +22,30 @@ constexpr long double turn = 6.283185307179586476925286766559005768L;
 constexpr double cosine(int k, int n) { return __builtin_cosl(turn * k / n); }
 constexpr double sine(int k, int n) { return __builtin_sinl(turn * k / n); }
 
-INLINE double fused(double a, double b, double c) { return __builtin_fma(b, c, a); }
-INLINE float fused(float a, float b, double c) { return __builtin_fmaf(b, float(c), a); }
-INLINE float64x2_t fused(float64x2_t a, float64x2_t b, double c) { return vfmaq_n_f64(a, b, c); }
-INLINE float32x4_t fused(float32x4_t a, float32x4_t b, double c) { return vfmaq_n_f32(a, b, c); }
-INLINE double times(double a, double c) { return a * c; }
-INLINE float times(float a, double c) { return a * float(c); }
-INLINE float64x2_t times(float64x2_t a, double c) { return a * c; }
-INLINE float32x4_t times(float32x4_t a, double c) { return a * float(c); }
+// a + b c and a - b c, rounded once, and b c
+INLINE double add_product(double a, double b, double c) { return __builtin_fma(b, c, a); }
+INLINE double sub_product(double a, double b, double c) { return __builtin_fma(-b, c, a); }
+INLINE float add_product(float a, float b, double c) { return __builtin_fmaf(b, float(c), a); }
+INLINE float sub_product(float a, float b, double c) { return __builtin_fmaf(-b, float(c), a); }
+INLINE float64x2_t add_product(float64x2_t a, float64x2_t b, double c) { return vfmaq_n_f64(a, b, c); }
+INLINE float64x2_t sub_product(float64x2_t a, float64x2_t b, double c) { return vfmsq_n_f64(a, b, c); }
+INLINE float32x4_t add_product(float32x4_t a, float32x4_t b, double c) { return vfmaq_n_f32(a, b, c); }
+INLINE float32x4_t sub_product(float32x4_t a, float32x4_t b, double c) { return vfmsq_n_f32(a, b, c); }
+template <class V> INLINE V add_product(V a, V b, double c) { return svmla_x(all(a), a, b, c); }
+template <class V> INLINE V sub_product(V a, V b, double c) { return svmls_x(all(a), a, b, c); }
+INLINE double product(double b, double c) { return b * c; }
+INLINE float product(float b, double c) { return b * float(c); }
+INLINE float64x2_t product(float64x2_t b, double c) { return vmulq_n_f64(b, c); }
+INLINE float32x4_t product(float32x4_t b, double c) { return vmulq_n_f32(b, c); }
+template <class V> INLINE V product(V b, double c) { return svmul_x(all(b), b, c); }
 
 // a + c b
 template <double c, class V> INLINE V plus(V a, V b)
 {
-    if constexpr (c == 1) return a + b;
-    else if constexpr (c == -1) return a - b;
-    else if constexpr (c < 0) return fused(a, -b, -c);
-    else return fused(a, b, c);
+    if constexpr (c == 1) return add(a, b);
+    else if constexpr (c == -1) return sub(a, b);
+    else if constexpr (c < 0) return sub_product(a, b, -c);
+    else return add_product(a, b, c);
 }
 
 // s (a + c b) for a sign s. Only scalar instructions negate on the way. Vectors leave a minus pending, see sign(), until the
@@ -43,9 +54,9 @@ template <class V> constexpr bool negates = std::is_arithmetic_v<V>;
 template <int s, double c, bool last, class V> INLINE V signed_plus(V a, V b)
 {
     if constexpr (s > 0) return plus<c>(a, b);
-    else if constexpr (!negates<V>) return last ? -plus<c>(a, b) : plus<c>(a, b);
-    else if constexpr (c < 0) return fused(-a, b, -c);
-    else return fused(-a, -b, c);
+    else if constexpr (!negates<V>) return last ? negative(plus<c>(a, b)) : plus<c>(a, b);
+    else if constexpr (c < 0) return add_product(-a, b, -c);
+    else return sub_product(-a, b, c);
 }
 
 // The parts of a transform. factor(k) is what bin k of a backward transform still has to be multiplied by.
@@ -119,7 +130,7 @@ template <class P, class V, class In, class X> INLINE void split_bins(In in, X x
         constexpr int a = n / 8, b = 3 * a;
         V ar, ai, br, bi;
         fold_bins<P::factor(b) / P::factor(a), V>(in[P::re(a)], in[P::im(a)], in[P::re(b)], in[P::im(b)], ar, ai, br, bi);
-        x[P::re(a)] = ar, x[P::im(a)] = ai, x[P::re(b)] = br - bi, x[P::im(b)] = br + bi;
+        x[P::re(a)] = ar, x[P::im(a)] = ai, x[P::re(b)] = sub(br, bi), x[P::im(b)] = add(br, bi);
     }
 }
 
@@ -193,9 +204,9 @@ template <class P, class V, class X, class Out> INLINE void join_bins(X x, Out o
 {
     constexpr int n = P::n;
     constexpr bool last = std::is_same_v<P, Whole<n>>;
-    const V first = x[P::re(0)], z = x[P::re(n / 2)], y = x[P::im(n / 4)], sum = z + y;
-    out[P::re(0)] = first + sum, out[P::re(n / 2)] = first - sum;
-    out[P::re(n / 4)] = x[P::re(n / 4)], out[P::im(n / 4)] = y - z;
+    const V first = x[P::re(0)], z = x[P::re(n / 2)], y = x[P::im(n / 4)], sum = add(z, y);
+    out[P::re(0)] = add(first, sum), out[P::re(n / 2)] = sub(first, sum);
+    out[P::re(n / 4)] = x[P::re(n / 4)], out[P::im(n / 4)] = sub(y, z);
     unroll<(n / 4 - 1) / 2>([&](auto i) INLINED {
         constexpr int k = i + 1, a = k, b = n / 2 - k, c = n / 4 + k, d = n / 4 - k;
         constexpr int sa = sign<V>(n / 2, a), sd = sign<V>(n / 2, d), sz = sign<V>(n / 4, k);
@@ -203,7 +214,7 @@ template <class P, class V, class X, class Out> INLINE void join_bins(X x, Out o
         const V ar = x[P::re(a)], ai = x[P::im(a)], br = x[P::re(b)], bi = x[P::im(b)];
         const V cr = x[P::re(c)], ci = x[P::im(c)], dr = x[P::re(d)], di = x[P::im(d)];
         const V zr = plus<t>(br, bi), zi = plus<-t>(bi, br), yr = plus<-t>(cr, ci), yi = plus<t>(ci, cr);
-        const V sum_re = zr + yr, sum_im = zi + yi, difference_re = zr - yr, difference_im = zi - yi;
+        const V sum_re = add(zr, yr), sum_im = add(zi, yi), difference_re = sub(zr, yr), difference_im = sub(zi, yi);
         out[P::re(a)] = plus<f>(ar, sum_re), out[P::im(a)] = signed_plus<sa, sa * sz * f, last>(ai, sum_im);
         out[P::re(b)] = plus<-f>(ar, sum_re), out[P::im(b)] = signed_plus<-sa, -sa * sz * f, last>(ai, sum_im);
         out[P::re(c)] = plus<sz * f>(dr, difference_im), out[P::im(c)] = signed_plus<-sd, sd * f, last>(di, difference_re);
@@ -212,7 +223,7 @@ template <class P, class V, class X, class Out> INLINE void join_bins(X x, Out o
     if constexpr (n % 8 == 0) {
         constexpr int a = n / 8, b = 3 * a, sa = sign<V>(n / 2, a);
         constexpr double f = cosine(1, 8);
-        const V ar = x[P::re(a)], ai = x[P::im(a)], br = x[P::re(b)], bi = x[P::im(b)], plus_i = br + bi, minus_i = br - bi;
+        const V ar = x[P::re(a)], ai = x[P::im(a)], br = x[P::re(b)], bi = x[P::im(b)], plus_i = add(br, bi), minus_i = sub(br, bi);
         out[P::re(a)] = plus<f>(ar, plus_i), out[P::im(a)] = signed_plus<sa, -sa * f, last>(ai, minus_i);
         out[P::re(b)] = plus<-f>(ar, plus_i), out[P::im(b)] = signed_plus<-sa, sa * f, last>(ai, minus_i);
     }
@@ -222,13 +233,13 @@ template <class P, class V, class X, class Out> INLINE void join_halves(X x, Out
 {
     constexpr int n = P::n;
     const V first = x[P::re(0)], second = x[P::re(n / 2)];
-    out[P::re(0)] = first + second, out[P::re(n / 2)] = first - second;
+    out[P::re(0)] = add(first, second), out[P::re(n / 2)] = sub(first, second);
     unroll<(n / 2 - 1) / 2>([&](auto i) INLINED {
         constexpr int a = i + 1, b = n / 2 - a;
         constexpr double s = a % 2 ? -1 : 1;
         const V ar = x[P::re(a)], ai = x[P::im(a)], br = x[P::re(b)], bi = x[P::im(b)];
         out[P::re(a)] = plus<s>(ar, br), out[P::im(a)] = plus<s>(ai, bi);
-        out[P::re(b)] = plus<-s>(ar, br), out[P::im(b)] = plus<s>(-ai, bi);
+        out[P::re(b)] = plus<-s>(ar, br), out[P::im(b)] = plus<s>(negative(ai), bi);
     });
 }
 
@@ -240,13 +251,13 @@ template <class P, class V, class X, class Get, class Out> INLINE void odd_forwa
     unroll<h>([&](auto i) INLINED {
         constexpr int k = i + 1;
         const V a = get(Constant<P::sample(k)>()), b = get(Constant<P::sample(n - k)>());
-        x[P::re(k)] = a + b, x[P::im(k)] = b - a;
-        total = total + x[P::re(k)];
+        x[P::re(k)] = add(a, b), x[P::im(k)] = sub(b, a);
+        total = add(total, x[P::re(k)]);
     });
     registers<V, n>([&](auto y) INLINED {
         unroll<h>([&](auto i) INLINED {
             constexpr int j = i + 1;
-            y[j] = first, y[n - j] = times(x[P::im(1)], sine(j, n));
+            y[j] = first, y[n - j] = product(x[P::im(1)], sine(j, n));
             unroll<h>([&](auto l) INLINED {
                 constexpr int k = l + 1;
                 y[j] = plus<cosine(j * k % n, n)>(y[j], x[P::re(k)]);

@@ -1,5 +1,7 @@
 // The direct codelets of real transforms: the straight-line code of real_dft.hpp between loads and stores. Where a batch has
 // members enough, they are transformed side by side in the lanes of a vector.
+#include "simd/complex_neon.hpp"  // first: real_dft.hpp is written with its names
+
 #include "fft/codelets/real_codelets.hpp"
 #include "fft/codelets/real_dft.hpp"
 
@@ -63,6 +65,9 @@ struct Forward {
         V x[N];
         const auto sample = [&](i64 j) INLINED { return Element<V>{const_cast<Real*>(in) + j * layout.sample, in_distance}; };
         forward<Whole<N>, V>(sample, x, Spectrum<V, N, Layout>{out, layout, out_distance});
+        if (layout.im < 0) return;  // halfcomplex order has no place for what is 0
+        Element<V>{out + layout.imaginary, out_distance} = V{};
+        if constexpr (N % 2 == 0) Element<V>{out + layout.imaginary + N / 2 * layout.im, out_distance} = V{};
     }
 };
 

@@ -14,23 +14,15 @@ bool is_dense(const FftPlan& plan) { return plan.dims[0].is == 1 && plan.dims[0]
 
 // ---- One codelet ----
 
-// The codelet leaves out the imaginary parts that are 0 by definition.
-void execute_r2c_direct(const FftPlan& plan, const Real* in, Cpx* out)
-{
-    const auto& direct = plan.get_data<RealDirect>();
-    const i64 n = plan.dims[0].n, nyquist = n / 2 * plan.dims[0].os;
-    direct.run(in, &out->re);
-    for (i64 t = 0; t < direct.howmany; ++t, out += direct.out_distance / 2) {
-        out[0].im = 0;
-        if (n % 2 == 0) out[nyquist].im = 0;
-    }
-}
-
+void execute_r2c_direct(const FftPlan& plan, const Real* in, Cpx* out) { plan.get_data<RealDirect>().run(in, &out->re); }
 void execute_c2r_direct(const FftPlan& plan, const Cpx* in, Real* out) { plan.get_data<RealDirect>().run(&in->re, out); }
+
+// Dense transforms from 32 on are faster through vectors of complex numbers. Batches and strides favour the codelets.
+bool suits_codelet(const FftPlan& plan) { return plan.dims[0].n < 32 || (plan.howmany_rank ? plan.dims[0].n <= 64 : !is_dense(plan)); }
 
 bool solve_direct(FftPlan& plan, Kind kind, const char* executor)
 {
-    if (!is_interleaved(plan, kind)) return false;
+    if (!is_interleaved(plan, kind) || !(suits_codelet(plan) || plan.measure)) return false;
     const auto [n, is, os] = plan.dims[0];
     const bool forward = kind == Kind::r2c;
     const RealLayout layout = forward ? RealLayout::complex(is, os) : RealLayout::complex(os, is);

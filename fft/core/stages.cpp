@@ -3,32 +3,27 @@
 #include "fft/core/twiddle.hpp"
 
 namespace VFFT {
-namespace {
 
-constexpr u64 cache_line = 64;  // in bytes
-
-// The list with room for its stages, for the first one's tables and for all twiddle factors, of which there are fewer than n.
-FftStageList* create_list(FftPlan& plan, u64 count, u64 first_bytes, Cpx*& factors)
+FftStageList* fft_stage_list_create(FftPlan& plan, u64 count, u64 factors, Cpx*& table, u64 first_bytes)
 {
+    constexpr u64 cache_line = 64;  // in bytes
     const auto in_lines = [](u64 bytes) { return (bytes + cache_line - 1) / cache_line * cache_line; };
     const u64 stages = in_lines(sizeof(FftStageList) + count * sizeof(FftStage)), tables = in_lines(first_bytes);
-    const auto list = plan.create_data<FftStageList>(stages + tables + plan.last().n * sizeof(Cpx));
+    const auto list = plan.create_data<FftStageList>(stages + tables + factors * sizeof(Cpx));
     if (!list) return nullptr;
     list->count = count;
     list->stage = reinterpret_cast<FftStage*>(list + 1);
     list->first_tables = reinterpret_cast<char*>(list) + stages;
-    factors = reinterpret_cast<Cpx*>(reinterpret_cast<char*>(list) + stages + tables);
+    table = reinterpret_cast<Cpx*>(reinterpret_cast<char*>(list) + stages + tables);
     return list;
 }
-
-}  // namespace
 
 bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Factors& factors, u64 first_bytes)
 {
     const Dimension& dimension = plan.last();
     const u64 last = factors.count - 1, together = has_neighbours(plan) ? plan.howmany[0].n : 1;
     Cpx* table;
-    FftStageList* const list = create_list(plan, factors.count, first_bytes, table);
+    FftStageList* const list = fft_stage_list_create(plan, factors.count, dimension.n, table, first_bytes);
     if (!list) return false;
     u64 l = 1, m = dimension.n;
     for (u64 s = 0; s <= last; ++s) {

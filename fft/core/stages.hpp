@@ -18,6 +18,10 @@ struct FftStageList {
     void* first_tables;
 };
 
+// Makes an empty list the plan's data, with room for its stages, for a table of twiddle factors, and for other tables of the first
+// stage. Null: out of memory.
+FftStageList* fft_stage_list_create(FftPlan& plan, u64 count, u64 factors, Cpx*& table, u64 first_bytes = 0);
+
 // Makes the chain for plan.last().n the plan's data, with `first_bytes` for tables of a first stage without codelet. False: out
 // of memory, or a radix has no codelet.
 bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Factors& factors, u64 first_bytes = 0);

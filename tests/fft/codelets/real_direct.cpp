@@ -66,6 +66,7 @@ TEST(RealCodelets, TurnSamplesIntoHalfASpectrum)
                 const Sum sum = spectrum(x, b, t, k);
                 expected[b.re(t, k)] = sum.re;
                 if (b.is_complex(k)) expected[b.im(t, k)] = sum.im;
+                else if (b.layout.im > 0) expected[b.im(t, k)] = 0;
             }
         for (std::size_t i = 0; i < expected.size(); ++i) ASSERT_NEAR(bins[i], expected[i], 4 * b.n * accuracy) << "at " << i;
         EXPECT_TRUE(bins.intact());

@@ -1,7 +1,7 @@
 // Complex transforms of any rank in any layout: batches, strides, larger arrays around the data, in place.
 #include <algorithm>
 
-#include "tests/fft/transforms.hpp"
+#include "tests/fft/layouts.hpp"
 
 using namespace fft;
 
@@ -10,19 +10,6 @@ namespace {
 template <class Precision> struct Layouts : testing::Test {
 };
 TYPED_TEST_SUITE(Layouts, Precisions);
-
-struct Side {
-    std::vector<int> embed;
-    int stride, distance;
-
-    // The place of element i of transform b.
-    std::size_t place(const std::vector<int>& n, std::size_t i, int b) const
-    {
-        std::size_t offset = std::size_t(b) * distance, unit = stride;
-        for (std::size_t d = n.size(); d-- > 0; unit *= embed[d], i /= n[d]) offset += i % n[d] * unit;
-        return offset;
-    }
-};
 
 struct Case {
     std::vector<int> n;
@@ -82,33 +69,6 @@ template <class A> void check(const Case& c)
     for (std::size_t i = 0; i < out.size() && !c.in_place; ++i) gaps &= written[i] || out.untouched(i);
     EXPECT_TRUE(gaps && in.intact() && out.intact());
 }
-
-// One transform behind the other, or one between the elements of the other.
-Side rows(const std::vector<int>& embed, int stride = 1, int gap = 0)
-{
-    int distance = stride;
-    for (const int n : embed) distance *= n;
-    return {embed, stride, distance + gap};
-}
-Side columns(const std::vector<int>& embed, int howmany, int distance = 1, int gap = 0)
-{
-    return {embed, howmany * distance + gap, distance};
-}
-
-class Random
-{
-public:
-    explicit Random(int seed) : numbers(seed, 1 << 20) {}
-    int below(int limit) { return (numbers.next() + (1 << 20)) % limit; }
-    Side side(std::vector<int> n, int howmany)
-    {
-        for (std::size_t d = 1; d < n.size(); ++d) n[d] += below(3) / 2 * below(3);
-        return below(2) ? rows(n, 1 + below(3), below(4)) : columns(n, howmany, 1 + below(2), below(4));
-    }
-
-private:
-    kit::Integers numbers;
-};
 
 }  // namespace
 
