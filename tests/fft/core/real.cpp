@@ -1,0 +1,205 @@
+// Transforms between reals and half a spectrum: every length, rank and layout, in all precisions.
+#include <algorithm>
+
+#include "tests/fft/layouts.hpp"
+
+using namespace fft;
+
+namespace {
+
+template <class Precision> struct RealData : testing::Test {
+};
+TYPED_TEST_SUITE(RealData, Precisions);
+
+std::size_t count(const std::vector<int>& n)
+{
+    std::size_t elements = 1;
+    for (const int length : n) elements *= length;
+    return elements;
+}
+
+struct Case {
+    std::vector<int> n;
+    int howmany;
+    Side reals, bins;
+    bool in_place = false;
+
+    std::vector<int> half() const  // the shape of the spectrum
+    {
+        std::vector<int> shape = n;
+        shape.back() = n.back() / 2 + 1;
+        return shape;
+    }
+    std::size_t real(std::size_t i, int b) const { return reals.place(n, i, b); }
+    std::size_t bin(std::size_t i, int b) const { return 2 * bins.place(half(), i, b); }  // of the real part
+    std::size_t real_room() const { return real(count(n) - 1, howmany - 1) + 1; }
+    std::size_t bin_room() const { return bin(count(half()) - 1, howmany - 1) + 2; }
+};
+
+std::ostream& operator<<(std::ostream& text, const Case& c)
+{
+    for (const int n : c.n) text << n << " ";
+    text << "howmany " << c.howmany << (c.in_place ? " in place" : "");
+    for (const Side* side : {&c.reals, &c.bins}) {
+        text << " | embed ";
+        for (const int n : side->embed) text << n << " ";
+        text << "stride " << side->stride << " distance " << side->distance;
+    }
+    return text;
+}
+
+// Runs a plan from one array to another, or within the first. What isn't written must keep its value.
+constexpr double unwritten = 61000;  // more than any result
+template <class A> struct Arrays {
+    using Real = typename A::Real;
+    kit::Guarded<Real> in, separate;
+    Real* out;
+
+    Arrays(const Case& c, std::size_t in_room, std::size_t out_room)
+        : in(c.in_place ? std::max(in_room, out_room) : in_room, Real(unwritten)),
+          separate(c.in_place ? 0 : out_room, Real(unwritten)),
+          out(c.in_place ? in : separate)
+    {
+    }
+    void run(const typename A::Plan plan)
+    {
+        ASSERT_TRUE(plan);
+        const kit::Guarded<Real> before = in;
+        A::execute(plan);
+        A::destroy_plan(plan);
+        EXPECT_TRUE(in.intact() && separate.intact());
+        EXPECT_TRUE(out == in.data() || in.same_bits(before)) << "the input has changed";
+    }
+    void expect_written(std::size_t places) const
+    {
+        const std::size_t others = std::count(separate.begin(), separate.end(), Real(unwritten));
+        EXPECT_EQ(separate.size() - others, out == in.data() ? 0 : places);
+    }
+};
+
+template <class A> void check_forward(const Case& c, const Values& x, const Values& spectrum)
+{
+    const std::size_t elements = count(c.n), bins = count(c.half());
+    Arrays<A> data(c, c.real_room(), c.bin_room());
+    for (std::size_t i = 0; i < x.size(); ++i) data.in[c.real(i % elements, i / elements)] = typename A::Real(x[i].real());
+    data.run(A::plan_many_dft_r2c(c.n.size(), c.n.data(), c.howmany, data.in, c.reals.embed.data(), c.reals.stride, c.reals.distance,
+        reinterpret_cast<typename A::Complex*>(data.out), c.bins.embed.data(), c.bins.stride, c.bins.distance, 0));
+
+    Values result(spectrum.size());
+    for (std::size_t i = 0; i < result.size(); ++i) {
+        const auto* const bin = data.out + c.bin(i % bins, i / bins);
+        result[i] = {double(bin[0]), double(bin[1])};
+        const bool is_real = c.n.size() == 1 && (i % bins == 0 || 2 * (i % bins) == elements);
+        EXPECT_TRUE(!is_real || bin[1] == 0) << "bin " << i % bins;
+    }
+    EXPECT_LE(error(result, spectrum), A::accuracy * (1 + std::log2(elements)));
+    data.expect_written(2 * result.size());
+}
+
+template <class A> void check_backward(const Case& c, const Values& x, const Values& spectrum)
+{
+    using Real = typename A::Real;
+    const std::size_t elements = count(c.n), bins = count(c.half());
+    Arrays<A> data(c, c.bin_room(), c.real_room());
+    for (std::size_t i = 0; i < spectrum.size(); ++i) {
+        Real* const bin = data.in + c.bin(i % bins, i / bins);
+        const bool is_real = c.n.size() == 1 && (i % bins == 0 || 2 * (i % bins) == elements);
+        bin[0] = Real(spectrum[i].real()), bin[1] = is_real ? Real(NAN) : Real(spectrum[i].imag());
+    }
+    data.run(A::plan_many_dft_c2r(c.n.size(), c.n.data(), c.howmany, reinterpret_cast<typename A::Complex*>(data.in.data()),
+        c.bins.embed.data(), c.bins.stride, c.bins.distance, data.out, c.reals.embed.data(), c.reals.stride, c.reals.distance, 0));
+
+    Values result(x.size());
+    for (std::size_t i = 0; i < x.size(); ++i) result[i] = double(data.out[c.real(i % elements, i / elements)]) / double(elements);
+    EXPECT_LE(error(result, x), A::accuracy * (1 + std::log2(elements)));
+    data.expect_written(x.size());
+}
+
+template <class A> void check(const Case& c)
+{
+    SCOPED_TRACE(testing::Message() << c);
+    const std::size_t elements = count(c.n), bins = count(c.half()), row = c.n.back(), half_row = row / 2 + 1;
+    Values x = some_values(elements * c.howmany), spectrum;
+    for (Value& value : x) value = value.real();
+    for (int b = 0; b < c.howmany; ++b) {
+        const Values all = dft(Values(x.begin() + b * elements, x.begin() + (b + 1) * elements), c.n, -1);
+        for (std::size_t i = 0; i < bins; ++i) spectrum.push_back(all[i / half_row * row + i % half_row]);
+    }
+    check_forward<A>(c, x, spectrum);
+    check_backward<A>(c, x, spectrum);
+}
+
+// Rows of reals that are padded to the length of their spectrum, as they are in place.
+Case in_place(const std::vector<int>& n, int howmany)
+{
+    Case c{n, howmany, {}, {}, true};
+    c.bins = rows(c.half());
+    std::vector<int> padded = n;
+    padded.back() = 2 * c.half().back();
+    c.reals = rows(padded);
+    return c;
+}
+
+}  // namespace
+
+TYPED_TEST(RealData, EveryLength)
+{
+    using A = TypeParam;
+    std::vector<int> lengths = {72, 96, 100, 105, 128, 135, 180, 405, 1022, 1024, 1029, 1050, 1152, 2048, 2916};
+    if (!std::is_same_v<A, Half>) lengths.insert(lengths.end(), {4098, 6000, 16384, 32768});
+    for (int n = 1; n <= 70; ++n) lengths.push_back(n);
+    for (const int n : lengths) {
+        check<A>({{n}, 1, rows({n}), rows({n / 2 + 1})});
+        check<A>({{n}, 1, rows({n}, 3), rows({n / 2 + 1}, 2)});
+        check<A>(in_place({n}, 1));
+    }
+}
+
+TYPED_TEST(RealData, BatchesAndDimensions)
+{
+    using A = TypeParam;
+    for (const std::vector<int>& n : std::vector<std::vector<int>>{
+             {1}, {2}, {3}, {8}, {9}, {16}, {64}, {90}, {128}, {105}, {4, 6}, {5, 7}, {1, 8}, {8, 6, 10}, {3, 4, 5, 6}}) {
+        if (n.size() == 4 && !std::is_same_v<A, Double>) continue;
+        for (const int howmany : {1, 2, 3, 9}) {
+            const Case c{n, howmany, rows(n), {}};
+            const std::vector<int> half = c.half();
+            check<A>({n, howmany, rows(n), rows(half)});
+            check<A>({n, howmany, columns(n, howmany), columns(half, howmany)});
+            check<A>({n, howmany, rows(n), columns(half, howmany)});
+            check<A>({n, howmany, columns(n, howmany), columns(half, howmany), true});
+            check<A>(in_place(n, howmany));
+        }
+    }
+}
+
+TYPED_TEST(RealData, AnyLayout)
+{
+    using A = TypeParam;
+    Random random(3);
+    for (int i = 0; i < 300; ++i) {
+        std::vector<int> n(1 + random.below(std::is_same_v<A, Double> ? 4 : 3));
+        const int longest = n.size() == 1 ? 150 : n.size() == 2 ? 14 : 7;
+        for (int& length : n) length = 1 + random.below(longest);
+        Case c{n, random.below(3) ? 1 + random.below(40 / n.size()) : 1, {}, {}, random.below(3) == 0};
+        c.reals = random.side(n, c.howmany);
+        c.bins = random.side(c.half(), c.howmany);
+        check<A>(c);
+    }
+}
+
+TYPED_TEST(RealData, RowsTooShortForTheirSpectrumAreRefused)
+{
+    using A = TypeParam;
+    Array<A> data(64);
+    const auto reals = reinterpret_cast<typename A::Real*>(data.data());
+    const int n[] = {4, 8};
+    for (const int row : {4, 5}) {
+        const int embed[] = {4, row};
+        const auto forward = A::plan_many_dft_r2c(2, n, 1, reals, nullptr, 1, 0, data.data(), embed, 1, 0, 0);
+        const auto backward = A::plan_many_dft_c2r(2, n, 1, data.data(), embed, 1, 0, reals, nullptr, 1, 0, 0);
+        EXPECT_EQ(forward != nullptr, row == 5);
+        EXPECT_EQ(backward != nullptr, row == 5);
+        A::destroy_plan(forward), A::destroy_plan(backward);
+    }
+}
