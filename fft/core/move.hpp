@@ -7,18 +7,15 @@
 
 namespace VFFT {
 
-// Something to hold an element of this many bytes, in one register where it fits.
+// Something of the size of an element that fits one register.
 typedef u64 Quad __attribute__((vector_size(16)));
-template <u64 bytes> struct Wide {
-    Quad part[bytes / 16];
-};
-template <u64 bytes> using Element = std::conditional_t<bytes == 2, std::uint16_t,
-    std::conditional_t<bytes == 4, u32, std::conditional_t<bytes == 8, u64, std::conditional_t<bytes == 16, Quad, Wide<bytes>>>>>;
+template <u64 bytes> using Word =
+    std::conditional_t<bytes == 2, std::uint16_t, std::conditional_t<bytes == 4, u32, std::conditional_t<bytes == 8, u64, Quad>>>;
 
 // Four elements a step. A stride that is known while compiling costs nothing.
 template <class T, class In, class Out> void copy_apart(const T* in, T* out, i64 n, In is, Out os)
 {
-    using Whole __attribute__((may_alias, aligned(alignof(T)))) = Element<sizeof(T)>;
+    using Whole __attribute__((may_alias, aligned(alignof(T)))) = Word<sizeof(T)>;
     i64 k = 0;
     for (; k + 4 <= n; k += 4, in += 4 * is, out += 4 * os)
         unroll<4>([&](auto t) INLINED { reinterpret_cast<Whole&>(out[t * os]) = reinterpret_cast<const Whole&>(in[t * is]); });
@@ -50,54 +47,49 @@ template <class T> void copy_nd(const T* in, T* out, const Dimension* dims, int 
 }
 
 // Moves a tile of side x side elements; all are loaded before the first is stored.
-template <int side, int width, class T, class Load> INLINE void transpose_tile(const T* in, T* out, i64 is, i64 os, Load load)
+template <int side, class T, class Load> INLINE void transpose_tile(const T* in, T* out, i64 is, i64 os, Load load)
 {
     using Value __attribute__((may_alias, aligned(alignof(T)))) = decltype(load(in));
     registers<Value, side * side>([&](auto tile) INLINED {
         unroll<side>([&](auto i) INLINED {
             const T* row = in + i * is;
             asm("" : "+r"(row));  // else the compiler keeps the offset of every element in a register of its own
-            unroll<side>([&](auto j) INLINED { tile[i * side + j] = load(row + j * width); });
+            unroll<side>([&](auto j) INLINED { tile[i * side + j] = load(row + j); });
         });
         unroll<side>([&](auto j) INLINED {
             T* row = out + j * os;
             asm("" : "+r"(row));
-            unroll<side>([&](auto i) INLINED { *reinterpret_cast<Value*>(row + i * width) = tile[i * side + j]; });
+            unroll<side>([&](auto i) INLINED { reinterpret_cast<Value&>(row[i]) = tile[i * side + j]; });
         });
     });
 }
 
-// out[j*os + i] = in[i*is + j] for i < rows, j < cols, where an element is `width` neighbouring Ts that stay together:
-// out[j*os + i*width + t] = in[i*is + j*width + t]. load(from) reads an element and may change it on the way.
-template <int width = 1, class T, class Load> void transpose(const T* in, T* out, i64 rows, i64 cols, i64 is, i64 os, Load load)
+// out[j*os + i] = in[i*is + j] for i < rows, j < cols. load(from) reads an element and may change it on the way.
+template <class T, class Load> void transpose(const T* in, T* out, i64 rows, i64 cols, i64 is, i64 os, Load load)
 {
-    constexpr i64 block = 16, side = width * sizeof(T) <= 16 ? 4 : 1;
+    constexpr i64 block = 16, side = 4;
     if (rows > block && rows >= cols) {  // halving the longer side until a block fits the cache is fast at every size
         const i64 half = (rows / 2 + block - 1) / block * block;
-        transpose<width>(in, out, half, cols, is, os, load);
-        transpose<width>(in + half * is, out + half * width, rows - half, cols, is, os, load);
+        transpose(in, out, half, cols, is, os, load);
+        transpose(in + half * is, out + half, rows - half, cols, is, os, load);
     } else if (cols > block) {
         const i64 half = (cols / 2 + block - 1) / block * block;
-        transpose<width>(in, out, rows, half, is, os, load);
-        transpose<width>(in + half * width, out + half * os, rows, cols - half, is, os, load);
+        transpose(in, out, rows, half, is, os, load);
+        transpose(in + half, out + half * os, rows, cols - half, is, os, load);
     } else {
         const i64 tiled_rows = rows / side * side, tiled_cols = cols / side * side;
-        const auto tile = [&]<int n>(std::integral_constant<int, n>, i64 i, i64 j)
-                              INLINED { transpose_tile<n, width>(in + i * is + j * width, out + j * os + i * width, is, os, load); };
         for (i64 j = 0; j < tiled_cols; j += side)
-            for (i64 i = 0; i < tiled_rows; i += side) tile(std::integral_constant<int, side>(), i, j);
+            for (i64 i = 0; i < tiled_rows; i += side) transpose_tile<side>(in + i * is + j, out + j * os + i, is, os, load);
         for (i64 i = tiled_rows; i < rows; ++i)
-            for (i64 j = 0; j < tiled_cols; ++j) tile(std::integral_constant<int, 1>(), i, j);
+            for (i64 j = 0; j < tiled_cols; ++j) transpose_tile<1>(in + i * is + j, out + j * os + i, is, os, load);
         for (i64 j = tiled_cols; j < cols; ++j)
-            for (i64 i = 0; i < rows; ++i) tile(std::integral_constant<int, 1>(), i, j);
+            for (i64 i = 0; i < rows; ++i) transpose_tile<1>(in + i * is + j, out + j * os + i, is, os, load);
     }
 }
-template <int width = 1, class T> void transpose(const T* in, T* out, i64 rows, i64 cols, i64 is, i64 os)
+template <class T> void transpose(const T* in, T* out, i64 rows, i64 cols, i64 is, i64 os)
 {
-    transpose<width>(in, out, rows, cols, is, os, [](const T* from) INLINED {
-        using Whole __attribute__((may_alias, aligned(alignof(T)))) = Element<width * sizeof(T)>;
-        return *reinterpret_cast<const Whole*>(from);
-    });
+    using Whole __attribute__((may_alias, aligned(alignof(T)))) = Word<sizeof(T)>;
+    transpose(in, out, rows, cols, is, os, [](const T* from) INLINED { return reinterpret_cast<const Whole&>(*from); });
 }
 
 }  // namespace VFFT

@@ -1,6 +1,7 @@
 // What lies inside the core, compiled for one precision: lengths, twiddle factors, memory, and solvers that the planner would
 // not choose by itself.
 #include "fft/core/factor.hpp"
+#include "fft/core/move.hpp"
 #include "fft/core/twiddle.hpp"
 #include "tests/fft/transforms.hpp"
 
@@ -68,6 +69,32 @@ TEST(Twiddles, MirrorExactlyAndLieInBlocks)
             EXPECT_TRUE(equal(table[i], expected.re, expected.im)) << "width " << width << " place " << i;
         }
     }
+}
+
+template <class T> void check_moves()
+{
+    for (const i64 rows : {0, 1, 3, 4, 16, 17, 70})
+        for (const i64 cols : {0, 1, 5, 8, 33}) {
+            const i64 is = cols + 2, os = rows + 1;
+            const kit::Guarded<T> in(rows * is), out(cols * os), strided(rows * 3), dense(rows);
+            char* const bytes = reinterpret_cast<char*>(in.data());
+            for (u64 i = 0; i < in.size() * sizeof(T); ++i) bytes[i] = char(i * 7 + i / 256);
+            kit::Guarded<T> expected(out.size());
+            for (i64 i = 0; i < rows; ++i)
+                for (i64 j = 0; j < cols; ++j) expected[j * os + i] = in[i * is + j];
+            transpose(in.data(), out.data(), rows, cols, is, os);
+            EXPECT_TRUE(out.same_bits(expected) && out.intact()) << rows << " x " << cols;
+
+            copy_1d(in.data(), strided.data(), rows, is, 3);
+            copy_1d(strided.data(), dense.data(), rows, 3, 1);
+            for (i64 i = 0; i < rows; ++i) EXPECT_FALSE(std::memcmp(&dense[i], &in[i * is], sizeof(T))) << i << " of " << rows;
+        }
+}
+
+TEST(Moves, CopyAndTransposeInAnyShape)
+{
+    check_moves<Real>();
+    check_moves<Cpx>();
 }
 
 TEST(Memory, IsAlignedAndReportedWhenMissing)
