@@ -33,9 +33,10 @@ constexpr bool fft_is_power_of_two(u64 n) { return (n & (n - 1)) == 0; }
 // Whether the problem is a batch of complex transforms whose elements lie side by side.
 bool has_neighbours(const Problem& problem);
 
-// How many neighbours of length n go through a chain at once: as many as the first-level cache holds, but at least what fills two
-// cache lines, for that is how memory is read.
-constexpr i64 most_side_by_side(i64 n) { return std::max<i64>(64 * 1024 / (n * i64(sizeof(Cpx))), 128 / sizeof(Cpx)); }
+// How many neighbours of length n go through a chain at once: as many as the first-level cache holds, in whole pairs of cache
+// lines, for that is how memory is read.
+constexpr i64 in_cache_lines = 128 / sizeof(Cpx);
+constexpr i64 most_side_by_side(i64 n) { return std::max<i64>(512 / n, 1) * in_cache_lines; }
 inline bool goes_side_by_side(const Problem& problem)
 {
     return has_neighbours(problem) && problem.howmany[0].n <= most_side_by_side(problem.dims[0].n);

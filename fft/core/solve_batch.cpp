@@ -69,9 +69,8 @@ bool solve_problem_c2c_many_block_col_col(FftPlan& plan)
     if (!has_neighbours(plan) || find_one_codelet(plan)) return false;
     const i64 howmany = plan.howmany[0].n, most = most_side_by_side(plan.dims[0].n);
     if (howmany <= most) return false;
-    // Blocks of equal size, but whole cache lines.
-    const i64 blocks = (howmany + most - 1) / most, line = most_side_by_side(too_far);
-    const i64 block = ((howmany + blocks - 1) / blocks + line - 1) / line * line, rest = howmany % block;
+    const i64 blocks = (howmany + most - 1) / most, equal = (howmany + blocks - 1) / blocks;
+    const i64 block = (equal + in_cache_lines - 1) / in_cache_lines * in_cache_lines, rest = howmany % block;
     if (!fft_plan_create_children(plan, rest ? 2 : 1)) return false;
     child(plan, 0).batch({block, 1, 1});
     if (rest) child(plan, 1).batch({rest, 1, 1});

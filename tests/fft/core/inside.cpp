@@ -1,5 +1,8 @@
 // What lies inside the core, compiled for one precision: lengths, twiddle factors, memory, and solvers that the planner would
 // not choose by itself.
+#include <optional>
+#include <thread>
+
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/twiddle.hpp"
@@ -120,6 +123,25 @@ TEST(Scratch, IsThePlansOwnUntilSomebodyElseTakesIt)
         EXPECT_EQ(own, plan.work);
         EXPECT_TRUE(other && other != own);
     }
+}
+
+TEST(Scratch, WithoutMemoryForAnotherOneWaitsForThePlansOwn)
+{
+    FftPlan plan;
+    ASSERT_TRUE(plan.create_work(100));
+    plan.work_bytes = SIZE_MAX;
+    std::atomic<bool> served = false;
+    std::optional<Scratch> first(std::in_place, plan);
+    std::thread waiting([&] {
+        const Scratch second(plan);
+        const char* const memory = second;
+        served = memory == plan.work;
+    });
+    usleep(2000);
+    EXPECT_FALSE(served);
+    first.reset();
+    waiting.join();
+    EXPECT_TRUE(served);
 }
 
 TEST(Solvers, GiveTheRightResultOnTheirOwn)
