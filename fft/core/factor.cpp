@@ -213,7 +213,7 @@ constexpr Row tuned_neighbours[] = {
     {32, 32},
     {16, 16, 8},
     {16, 16, 12},
-    {32, 16, 8},
+    {16, 16, 16},
 };
 
 // For real stage pipelines; the c2r ones take a row from its end.
