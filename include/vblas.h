@@ -522,6 +522,60 @@ void chemm_(const char *side, const char *uplo, const int *m, const int *n, cons
 void zhemm_(const char *side, const char *uplo, const int *m, const int *n, const void *alpha, const void *a,
     const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
 
+/* C = alpha A A^T + beta C, or alpha A^T A + beta C, in the triangle of C that is named. For a Hermitian C with conjugate transposes
+ * and real factors; its diagonal becomes real. */
+void cblas_ssyrk(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, float alpha,
+    const float *a, int lda, float beta, float *c, int ldc);
+void cblas_dsyrk(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, double alpha,
+    const double *a, int lda, double beta, double *c, int ldc);
+void cblas_csyrk(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, const void *alpha,
+    const void *a, int lda, const void *beta, void *c, int ldc);
+void cblas_zsyrk(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, const void *alpha,
+    const void *a, int lda, const void *beta, void *c, int ldc);
+void ssyrk_(const char *uplo, const char *trans, const int *n, const int *k, const float *alpha, const float *a,
+    const int *lda, const float *beta, float *c, const int *ldc);
+void dsyrk_(const char *uplo, const char *trans, const int *n, const int *k, const double *alpha, const double *a,
+    const int *lda, const double *beta, double *c, const int *ldc);
+void csyrk_(const char *uplo, const char *trans, const int *n, const int *k, const void *alpha, const void *a,
+    const int *lda, const void *beta, void *c, const int *ldc);
+void zsyrk_(const char *uplo, const char *trans, const int *n, const int *k, const void *alpha, const void *a,
+    const int *lda, const void *beta, void *c, const int *ldc);
+void cblas_cherk(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, float alpha, const void *a,
+    int lda, float beta, void *c, int ldc);
+void cblas_zherk(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, double alpha,
+    const void *a, int lda, double beta, void *c, int ldc);
+void cherk_(const char *uplo, const char *trans, const int *n, const int *k, const float *alpha, const void *a,
+    const int *lda, const float *beta, void *c, const int *ldc);
+void zherk_(const char *uplo, const char *trans, const int *n, const int *k, const double *alpha, const void *a,
+    const int *lda, const double *beta, void *c, const int *ldc);
+
+/* The same with two factors: C = alpha A B^T + alpha B A^T + beta C, or alpha A^T B + alpha B^T A + beta C. For a Hermitian C with
+ * conjugate transposes, conj(alpha) before the second product and a real beta. */
+void cblas_ssyr2k(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, float alpha,
+    const float *a, int lda, const float *b, int ldb, float beta, float *c, int ldc);
+void cblas_dsyr2k(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, double alpha,
+    const double *a, int lda, const double *b, int ldb, double beta, double *c, int ldc);
+void cblas_csyr2k(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, const void *alpha,
+    const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void cblas_zsyr2k(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, const void *alpha,
+    const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void ssyr2k_(const char *uplo, const char *trans, const int *n, const int *k, const float *alpha, const float *a,
+    const int *lda, const float *b, const int *ldb, const float *beta, float *c, const int *ldc);
+void dsyr2k_(const char *uplo, const char *trans, const int *n, const int *k, const double *alpha, const double *a,
+    const int *lda, const double *b, const int *ldb, const double *beta, double *c, const int *ldc);
+void csyr2k_(const char *uplo, const char *trans, const int *n, const int *k, const void *alpha, const void *a,
+    const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+void zsyr2k_(const char *uplo, const char *trans, const int *n, const int *k, const void *alpha, const void *a,
+    const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+void cblas_cher2k(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, const void *alpha,
+    const void *a, int lda, const void *b, int ldb, float beta, void *c, int ldc);
+void cblas_zher2k(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, const void *alpha,
+    const void *a, int lda, const void *b, int ldb, double beta, void *c, int ldc);
+void cher2k_(const char *uplo, const char *trans, const int *n, const int *k, const void *alpha, const void *a,
+    const int *lda, const void *b, const int *ldb, const float *beta, void *c, const int *ldc);
+void zher2k_(const char *uplo, const char *trans, const int *n, const int *k, const void *alpha, const void *a,
+    const int *lda, const void *b, const int *ldb, const double *beta, void *c, const int *ldc);
+
 /* B = alpha op(A) B (left) or alpha B op(A) (right) for a triangular matrix A, and the same with the inverse of op(A). */
 void cblas_strmm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag,
     int m, int n, float alpha, const float *a, int lda, float *b, int ldb);

@@ -15,6 +15,20 @@ MATRICES(zsymm, Complex, (n * n * n), cblas_zsymm(STORED, n, n, &one, a, n, b, n
 MATRICES(chemm, ComplexFloat, (n * n * n), cblas_chemm(STORED, n, n, &one, a, n, b, n, &one, c, n))
 MATRICES(zhemm, Complex, (n * n * n), cblas_zhemm(STORED, n, n, &one, a, n, b, n, &one, c, n))
 
+#define UPDATED CblasColMajor, CblasUpper, CblasNoTrans
+MATRICES(ssyrk, float, (n * n * n / 2), cblas_ssyrk(UPDATED, n, n, 1, a, n, 1, c, n))
+MATRICES(dsyrk, double, (n * n * n / 2), cblas_dsyrk(UPDATED, n, n, 1, a, n, 1, c, n))
+MATRICES(csyrk, ComplexFloat, (n * n * n / 2), cblas_csyrk(UPDATED, n, n, &one, a, n, &one, c, n))
+MATRICES(zsyrk, Complex, (n * n * n / 2), cblas_zsyrk(UPDATED, n, n, &one, a, n, &one, c, n))
+MATRICES(cherk, ComplexFloat, (n * n * n / 2), cblas_cherk(UPDATED, n, n, 1, a, n, 1, c, n))
+MATRICES(zherk, Complex, (n * n * n / 2), cblas_zherk(UPDATED, n, n, 1, a, n, 1, c, n))
+MATRICES(ssyr2k, float, (n * n * n), cblas_ssyr2k(UPDATED, n, n, 1, a, n, b, n, 1, c, n))
+MATRICES(dsyr2k, double, (n * n * n), cblas_dsyr2k(UPDATED, n, n, 1, a, n, b, n, 1, c, n))
+MATRICES(csyr2k, ComplexFloat, (n * n * n), cblas_csyr2k(UPDATED, n, n, &one, a, n, b, n, &one, c, n))
+MATRICES(zsyr2k, Complex, (n * n * n), cblas_zsyr2k(UPDATED, n, n, &one, a, n, b, n, &one, c, n))
+MATRICES(cher2k, ComplexFloat, (n * n * n), cblas_cher2k(UPDATED, n, n, &one, a, n, b, n, 1, c, n))
+MATRICES(zher2k, Complex, (n * n * n), cblas_zher2k(UPDATED, n, n, &one, a, n, b, n, 1, c, n))
+
 // The triangular matrix is the identity, so a call can be repeated.
 #define TRIANGLE CblasColMajor, CblasLeft, CblasUpper, CblasNoTrans, CblasNonUnit
 MATRICES(strmm, float, (n * n * n / 2), cblas_strmm(TRIANGLE, n, n, 1, a, n, b, n))

@@ -12,9 +12,6 @@ template <class R> Complex<R> operator+(Complex<R> a, Complex<R> b) { return {a.
 template <class R> Complex<R> operator-(Complex<R> a, Complex<R> b) { return {a.re - b.re, a.im - b.im}; }
 template <class R> Complex<R> operator-(Complex<R> a) { return {-a.re, -a.im}; }
 
-template <class R> R conjugate_if(bool, R a) { return a; }
-template <class R> Complex<R> conjugate_if(bool condition, Complex<R> a) { return {a.re, condition ? -a.im : a.im}; }
-
 // a b. Complex: the terms with Im a are rounded, those with Re a fused onto them.
 template <class R> R product(R a, R b) { return a * b; }
 template <class R> Complex<R> product(Complex<R> a, Complex<R> b)

@@ -44,6 +44,8 @@ constexpr int64_t balanced(int64_t rest, int64_t block, int64_t unit)
 {
     return rest >= 2 * block ? block : rest > block ? round_up(rest / 2, unit) : rest;
 }
+// The same without a unit: an odd rest leaves the larger half first.
+constexpr int64_t balanced(int64_t rest, int64_t block) { return rest >= 2 * block ? block : rest > block ? (rest + 1) / 2 : rest; }
 // What halved blocks are a multiple of.
 template <class T> constexpr int64_t half_unit = 8;
 template <> inline constexpr int64_t half_unit<float> = 16;
@@ -52,20 +54,26 @@ template <> inline constexpr int64_t half_unit<double> = 12;
 // How many columns of B are packed and multiplied at once: up to three whole panels.
 constexpr int64_t few_panels(int64_t rest, int64_t panel) { return rest > panel ? std::min<int64_t>(rest / panel, 3) * panel : rest; }
 
-// The memory for packed blocks: P x Q elements of A, and Q x R of B. At least 1 MiB, for blocks that other rules cut.
+// The memory for packed blocks: P x Q elements of A, Q x R of B, and what else is needed beside them. At least 1 MiB, for blocks
+// that other rules cut.
 template <class T> class PackedBlocks
 {
 public:
-    explicit PackedBlocks(const GemmBlocking& size)
-        : room(round_up(size.p * size.q * sizeof(T), 16384)), block(std::max<int64_t>(room + size.q * size.r * sizeof(T), 1 << 20))
+    explicit PackedBlocks(const GemmBlocking& size, int64_t elements_beside = 0)
+        : after_a(round_up(size.p * size.q * sizeof(T), 16384)),
+          after_b(after_a + size.q * size.r * sizeof(T)),
+          block(std::max<int64_t>(after_b + elements_beside * sizeof(T), 1 << 20))
     {
     }
     explicit operator bool() const { return bool(block); }
-    T* a() const { return block.template as<T>(); }
-    T* b() const { return reinterpret_cast<T*>(block.template as<char>() + room); }
+    T* a() const { return at(0); }
+    T* b() const { return at(after_a); }
+    T* beside() const { return at(after_b); }
 
 private:
-    int64_t room;
+    T* at(int64_t offset) const { return reinterpret_cast<T*>(block.template as<char>() + offset); }
+
+    int64_t after_a, after_b;
     WorkBlock block;
 };
 

@@ -26,6 +26,8 @@ template <template <class> class Kind, class T> void pack_outer(int64_t steps, i
     pack(typename Panels<T>::Outer(), 1, steps, lanes, x, block);
 }
 
+template <class T> int64_t inner_panel_lanes() { return Panels<T>::Inner::full * per_vector<T>(); }
+
 #define INSTANTIATE(Kind, T)                                        \
     template void pack_inner(int64_t, int64_t, const Kind<T>&, T*); \
     template void pack_outer(int64_t, int64_t, const Kind<T>&, T*);
@@ -36,5 +38,9 @@ template <template <class> class Kind, class T> void pack_outer(int64_t steps, i
 FOR_KIND(Operand)
 FOR_KIND(MirroredOperand)
 FOR_KIND(TriangularOperand)
+template int64_t inner_panel_lanes<float>();
+template int64_t inner_panel_lanes<double>();
+template int64_t inner_panel_lanes<Complex<float>>();
+template int64_t inner_panel_lanes<Complex<double>>();
 
 }  // namespace blas::kernel

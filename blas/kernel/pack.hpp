@@ -65,4 +65,7 @@ template <class T> struct TriangularOperand {
 template <template <class> class Kind, class T> void pack_inner(int64_t steps, int64_t lanes, const Kind<T>& x, T* block);
 template <template <class> class Kind, class T> void pack_outer(int64_t steps, int64_t lanes, const Kind<T>& x, T* block);
 
+// The lanes of a whole inner panel, which depend on the vector length.
+template <class T> int64_t inner_panel_lanes();
+
 }  // namespace blas::kernel

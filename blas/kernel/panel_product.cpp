@@ -2,6 +2,7 @@
 #include "blas/kernel/panel_product.hpp"
 
 #include "blas/kernel/panel.hpp"
+#include "blas/kernel/panel_copy.hpp"
 #include "blas/kernel/tile.hpp"
 
 namespace blas::kernel {
@@ -48,7 +49,26 @@ void add_panel_product(int64_t m, int64_t n, int64_t steps, T alpha, const T* a,
     });
 }
 
-#define INSTANTIATE(T) template void add_panel_product(int64_t, int64_t, int64_t, T, const T*, const T*, T*, int64_t, bool);
+template <class T> void add_triangle(Triangle triangle, bool hermitian, bool with_image, int64_t size, const T* square, T* c, int64_t ldc)
+{
+    const svbool_t negated = negated_places<T>(hermitian);
+    const auto along_row = places(T(), size);
+    for (int64_t j = 0; j < size; ++j, c += ldc) {
+        const int64_t from = triangle == Triangle::upper ? 0 : j, to = triangle == Triangle::upper ? j + 1 : size;
+        for (int64_t i = from; i < to; i += per_vector<T>()) {
+            const svbool_t here = Sve<Real<T>>::below(i * parts<T>, to * parts<T>);
+            Vector<T> sum = svld1(here, reals(square + i + j * size));
+            if (with_image) sum = add(sum, negate<T>(negated, svld1_gather_index(here, reals(square + j + i * size), along_row)));
+            svst1(here, reals(c + i), add(svld1(here, reals(c + i)), sum));
+        }
+        if constexpr (is_complex<T>)
+            if (hermitian) c[j].im = 0;
+    }
+}
+
+#define INSTANTIATE(T)                                                                                    \
+    template void add_panel_product(int64_t, int64_t, int64_t, T, const T*, const T*, T*, int64_t, bool); \
+    template void add_triangle(Triangle, bool, bool, int64_t, const T*, T*, int64_t);
 INSTANTIATE(float)
 INSTANTIATE(double)
 INSTANTIATE(Complex<float>)

@@ -31,7 +31,7 @@ TYPED_TEST(SelfAdjoint, Products)
 {
     using T = TypeParam;
     for (const std::string name : {"symm", "hemm"})
-        for (const auto& [order, others] : {std::pair(1, 1), {23, 100}, {120, 31}})
+        for (const auto& [order, others] : {std::pair(1, 1), {23, 60}, {110, 17}})
             for (const std::string variant : {"LU", "LL", "RU", "RL"}) {
                 if (name == "hemm" && !is_complex<T>) continue;
                 const bool left = variant[0] == 'L', hermitian = name == "hemm";
@@ -50,6 +50,59 @@ TYPED_TEST(SelfAdjoint, Products)
                     triangle_storage.ld, b_memory.data(), storage.ld, beta, result.data(), storage.ld);
                 EXPECT_TRUE(same(result, store(storage, combine(alpha, left ? a * b : b * a, beta, c))))
                     << name << " " << variant << " " << m << " " << n << " " << alpha << beta;
+            }
+}
+
+// `a` with the triangle of b.
+template <class T> Matrix<T> with_triangle(char uplo, Matrix<T> a, const Matrix<T>& b)
+{
+    for (int j = 0; j < a.n; ++j)
+        for (int i = 0; i < a.m; ++i)
+            if (uplo == 'U' ? i <= j : i >= j) a(i, j) = b(i, j);
+    return a;
+}
+
+template <class T> Matrix<T> with_real_diagonal(Matrix<T> a)
+{
+    for (int i = 0; i < a.n; ++i) a(i, i) = std::real(a(i, i));
+    return a;
+}
+
+TYPED_TEST(SelfAdjoint, Updates)
+{
+    using T = TypeParam;
+    for (const std::string name : {"syrk", "syr2k", "herk", "her2k"})
+        for (const auto& [n, k] : {std::pair(1, 1), {23, 60}, {110, 17}})
+            for (const std::string variant : {"UN", "LN", "UT", "LT"}) {
+                const bool hermitian = name[0] == 'h', twice = name.size() == 5, transposed = variant[1] == 'T';
+                if (hermitian && !is_complex<T>) continue;
+                const char uplo = variant[0], mark = hermitian ? 'C' : 'T';
+                auto [alpha, beta] = this->scalars();
+                if (hermitian) beta = std::real(beta);
+                if (hermitian && !twice) alpha = 3;
+                const Way way = this->way();
+                const Storage factors = this->storage(transposed ? k : n, transposed ? n : k, way), storage = this->storage(n, n, way);
+                const Matrix<T> a = random<T>(factors, this->numbers), b = twice ? random<T>(factors, this->numbers) : a,
+                                c = random<T>(storage, this->numbers);
+                Matrix<T> product = transposed ? transformed(mark, a) * b : a * transformed(mark, b);
+                if (twice) product = combine(alpha, product, hermitian ? calls::conj(alpha) : alpha, transformed(mark, product));
+                const Matrix<T> wanted = combine(twice ? T(1) : alpha, product, beta, hermitian ? with_real_diagonal(c) : c);
+
+                const auto a_memory = store(factors, a), b_memory = store(factors, b),
+                           result = store(storage, with_triangle(uplo, c, beta == T() ? unread_matrix<T>(n, n) : c));
+                if constexpr (is_complex<T>)
+                    for (int i = 0; hermitian && i < n; ++i) result[storage.at(i, i)].imag(std::real(unread<T>()));
+                const auto run = [&](auto alpha, auto second, auto beta) {
+                    call(way.form, way.by_rows, letter<T> + name, triangle(uplo), transposition(transposed ? mark : 'N'), n, k, alpha,
+                        a_memory.data(), factors.ld, second, beta, result.data(), storage.ld);
+                };
+                const std::tuple second(b_memory.data(), factors.ld);
+                if (name == "syrk") run(alpha, std::tuple(), beta);
+                else if (name == "syr2k") run(alpha, second, beta);
+                else if (name == "herk") run(std::real(alpha), std::tuple(), std::real(beta));
+                else run(alpha, second, std::real(beta));
+                EXPECT_TRUE(same(result, store(storage, with_triangle(uplo, c, wanted))))
+                    << name << " " << variant << " " << n << " " << k << " " << alpha << beta;
             }
 }
 

@@ -1,0 +1,145 @@
+// A packed product is cut along the diagonal of C. What lies beside it is added to C at once. The diagonal itself is covered with
+// small squares, which are computed whole, on their own, and of which only the triangle goes to C.
+//
+// The second product of two factors is the first one's mirror image. In a square both are taken from the first.
+#include "blas/driver/level3_update.hpp"
+
+#include <numeric>
+
+#include "blas/driver/gemm.hpp"
+#include "blas/driver/level3.hpp"
+#include "blas/kernel/panel.hpp"
+#include "blas/kernel/panel_product.hpp"
+
+namespace blas::driver {
+namespace {
+
+template <class T> constexpr int64_t least_side = 8;
+template <> constexpr int64_t least_side<float> = 48;
+template <> constexpr int64_t least_side<double> = 24;
+
+// What becomes of the squares on the diagonal in a product: they are added alone, or together with their mirror image, or not at all.
+enum class Squares { alone, with_image, left_out };
+
+template <class T> struct Product {
+    T alpha;
+    const kernel::Operand<T>&a, &b;
+    Squares squares;
+};
+
+// Some rows of A and columns of B as they lie packed.
+template <class T> struct PackedProduct {
+    Span rows, columns;
+    int64_t depth;
+    T alpha;
+    const T *a, *b;
+
+    // alpha A B for some of them, added to C or in its place.
+    void compute(const Span& i, const Span& j, T* c, int64_t ldc, bool replace) const
+    {
+        const T *const from_a = a + (i.from - rows.from) * depth, *const from_b = b + (j.from - columns.from) * depth;
+        kernel::add_panel_product(i.size(), j.size(), depth, alpha, from_a, from_b, c, ldc, replace);
+    }
+};
+
+template <class T> class TriangleUpdate
+{
+public:
+    explicit TriangleUpdate(const Half<T>& c) : c(c), upper(c.triangle == Triangle::upper), packed(size, side * side) {}
+    explicit operator bool() const { return bool(packed); }
+
+    void add(int64_t k, std::initializer_list<Product<T>> products) const
+    {
+        for_each_block({0, c.n}, up_to(size.r), [&](const Span& columns) {
+            const auto depth = [&](int64_t rest) { return balanced(rest, size.q); };
+            for_each_block({0, k}, depth, [&](const Span& steps) {
+                for (const Product<T>& product : products) add(product, columns, steps);
+            });
+        });
+    }
+
+private:
+    // The rows that meet the diagonal come first, in blocks that end where squares do.
+    void add(const Product<T>& product, const Span& columns, const Span& steps) const
+    {
+        for_each_packed_product(
+            packed, product.a, product.b, {columns, upper ? Span{0, columns.from} : Span{columns.to, c.n}}, columns, steps,
+            [&](int64_t rest, bool) { return balanced(rest, size.p, side); }, up_to(side),
+            [&](const Span& rows, const Span& part, const T* a, const T* b) {
+                add_triangle({rows, part, steps.size(), product.alpha, a, b}, product.squares);
+            });
+    }
+
+    void add_triangle(const PackedProduct<T>& product, Squares squares) const
+    {
+        const auto& [rows, columns, depth, alpha, a, b] = product;
+        const auto add = [&](const Span& i, const Span& j) { product.compute(i, j, at(i.from, j.from), c.ld, false); };
+        const Span crossed{std::clamp(rows.from, columns.from, columns.to), std::clamp(rows.to, columns.from, columns.to)};
+        add(rows, upper ? Span{crossed.to, columns.to} : Span{columns.from, crossed.from});
+        for_each_block(crossed, up_to(side), [&](const Span& square) {
+            add(upper ? Span{rows.from, square.from} : Span{square.to, rows.to}, square);
+            if (squares != Squares::left_out) add_square(product, square, squares == Squares::with_image);
+        });
+    }
+
+    // Without its image, a square is only computed as far as its panels reach into the triangle.
+    void add_square(const PackedProduct<T>& product, const Span& square, bool with_image) const
+    {
+        const int64_t size = square.size();
+        for_each_block(square, up_to(with_image ? side : kernel::Panels<T>::Outer::full), [&](const Span& columns) {
+            const int64_t first = (columns.from - square.from) / panel * panel, end = round_up(columns.to - square.from, panel);
+            const Span rows{square.from + (upper ? 0 : first), upper ? std::min(square.from + end, square.to) : square.to};
+            T* const to = packed.beside() + rows.from - square.from + (columns.from - square.from) * size;
+            product.compute(rows, columns, to, size, true);
+        });
+        kernel::add_triangle(c.triangle, c.hermitian, with_image, size, packed.beside(), at(square.from, square.from), c.ld);
+    }
+
+    T* at(int64_t i, int64_t j) const { return c.first + i + j * c.ld; }
+
+    const Half<T>& c;
+    const bool upper;
+    const int64_t panel = kernel::inner_panel_lanes<T>(), side = std::lcm(least_side<T>, panel);  // so squares start where panels do
+    const GemmBlocking size{round_up(blocking<T>().p, side), blocking<T>().q, blocking<T>().r};
+    const PackedBlocks<T> packed;
+};
+
+}  // namespace
+
+template <class T> void scale(T beta, const Half<T>& c)
+{
+    if (equals(beta, Real<T>(1))) return;
+    for (int64_t j = 0; j < c.n; ++j) {
+        const int64_t from = c.triangle == Triangle::upper ? 0 : j, to = c.triangle == Triangle::upper ? j + 1 : c.n;
+        T* const column = c.first + j * c.ld;
+        if constexpr (is_complex<T>)
+            if (c.hermitian) {
+                scale(beta.re, Block<Real<T>>{2 * (to - from), 1, &column[from].re, 0});
+                column[j].im = 0;
+                continue;
+            }
+        scale(beta, Block<T>{to - from, 1, column + from, 0});
+    }
+}
+
+template <class T> bool update(int64_t k, T alpha, const Factor<T>& a, const Factor<T>* b, T beta, const Half<T>& c)
+{
+    const TriangleUpdate<T> update(c);
+    if (!update) return false;
+    scale(beta, c);
+    if (!b) update.add(k, {{alpha, a.left, a.right, Squares::alone}});
+    else
+        update.add(
+            k, {{alpha, a.left, b->right, Squares::with_image}, {conjugate_if(c.hermitian, alpha), b->left, a.right, Squares::left_out}});
+    return true;
+}
+
+#define FOR_TYPE(T)                         \
+    template void scale(T, const Half<T>&); \
+    template bool update(int64_t, T, const Factor<T>&, const Factor<T>*, T, const Half<T>&);
+FOR_TYPE(float)
+FOR_TYPE(double)
+FOR_TYPE(Complex<float>)
+FOR_TYPE(Complex<double>)
+
+}  // namespace blas::driver
