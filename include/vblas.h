@@ -496,6 +496,16 @@ void cgemm_(const char *transa, const char *transb, const int *m, const int *n, 
 void zgemm_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
     const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
 
+/* The same for complex matrices with a quarter less arithmetic, at some cost in accuracy. */
+void cblas_cgemm3m(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
+    const void *alpha, const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void cblas_zgemm3m(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
+    const void *alpha, const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void cgemm3m_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+void zgemm3m_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+
 /* C = alpha A B + beta C, or alpha B A + beta C with A on the right, for a symmetric or Hermitian A, of which one triangle is read. */
 void cblas_ssymm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, int m, int n, float alpha, const float *a,
     int lda, const float *b, int ldb, float beta, float *c, int ldc);

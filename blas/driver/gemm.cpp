@@ -24,19 +24,16 @@ bool gemm(int64_t k, T alpha, const A<T>& a, const B<T>& b, T beta, const Block<
     const PackedBlocks<T> packed(size);
     if (!packed) return false;
     scale(beta, c);
-    for_each_block({0, c.n}, up_to(size.r), [&](const Span& columns) {
-        const auto depth = [&](int64_t rest) { return balanced(rest, size.q, unit); };
-        for_each_block({0, k}, depth, [&](const Span& steps) {
-            const int64_t later = steps.size() <= 32 && size.q > 66 ? 2 * size.p : size.p;  // thin blocks of A may be taller
-            for_each_packed_product(
-                packed, a, b, {{0, c.m}}, columns, steps,
-                [&](int64_t rest, bool first) { return balanced(rest, first ? size.p : later, unit); },
-                [&](int64_t rest) { return few_panels(rest, panel); },
-                [&](const Span& rows, const Span& part, const T* a, const T* b) {
-                    kernel::add_panel_product(
-                        rows.size(), part.size(), steps.size(), alpha, a, b, c.first + rows.from + part.from * c.ld, c.ld);
-                });
-        });
+    const auto depth = [&](int64_t rest) { return balanced(rest, size.q, unit); };
+    for_each_column_block(c.n, size.r, k, depth, [&](const Span& columns, const Span& steps) {
+        const int64_t later = steps.size() <= 32 && size.q > 66 ? 2 * size.p : size.p;  // thin blocks of A may be taller
+        for_each_packed_product(
+            packed, a, b, {{0, c.m}}, columns, steps,
+            [&](int64_t rest, bool first) { return balanced(rest, first ? size.p : later, unit); },
+            [&](int64_t rest) { return few_panels(rest, panel); },
+            [&](const Span& rows, const Span& part, const T* a, const T* b) {
+                kernel::add_panel_product(rows.size(), part.size(), steps.size(), alpha, a, b, c.at(rows.from, part.from), c.ld);
+            });
     });
     return true;
 }

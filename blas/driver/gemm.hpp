@@ -9,6 +9,8 @@ template <class T> struct Block {
     int64_t m, n;
     T* first;
     int64_t ld;
+
+    T* at(int64_t i, int64_t j) const { return first + i + j * ld; }
 };
 
 // C = beta C: cleared without being read for beta = 0, left alone for beta = 1.
@@ -17,5 +19,8 @@ template <class T> void scale(T beta, const Block<T>& c);
 // C = alpha A B + beta C for k > 0 and operands of any kind. False if there is no memory for it; C is unchanged then.
 template <template <class> class A, template <class> class B, class T>
 bool gemm(int64_t k, T alpha, const A<T>& a, const B<T>& b, T beta, const Block<T>& c);
+
+// The same for a complex type with three real products in place of four, which rounds differently.
+template <class T> bool gemm3m(int64_t k, T alpha, const kernel::Operand<T>& a, const kernel::Operand<T>& b, T beta, const Block<T>& c);
 
 }  // namespace blas::driver

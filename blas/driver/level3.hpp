@@ -36,6 +36,14 @@ inline auto up_to(int64_t size)
     return [=](int64_t rest) { return std::min(rest, size); };
 }
 
+// Calls body(columns, steps) for all n columns, R at a time, and for each block of them all k steps, depth(rest) at a time.
+template <class Depth, class Body> INLINE void for_each_column_block(int64_t n, int64_t r, int64_t k, Depth depth, Body body)
+{
+    for_each_block({0, n}, up_to(r), [&](const Span& columns) {
+        for_each_block({0, k}, depth, [&](const Span& steps) { body(columns, steps); });
+    });
+}
+
 constexpr int64_t round_up(int64_t x, int64_t unit) { return (x + unit - 1) / unit * unit; }
 
 // The size of the next block when `rest` is left: between one and two blocks are cut into equal halves, the first one a multiple

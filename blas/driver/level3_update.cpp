@@ -50,11 +50,9 @@ public:
 
     void add(int64_t k, std::initializer_list<Product<T>> products) const
     {
-        for_each_block({0, c.n}, up_to(size.r), [&](const Span& columns) {
-            const auto depth = [&](int64_t rest) { return balanced(rest, size.q); };
-            for_each_block({0, k}, depth, [&](const Span& steps) {
-                for (const Product<T>& product : products) add(product, columns, steps);
-            });
+        const auto depth = [&](int64_t rest) { return balanced(rest, size.q); };
+        for_each_column_block(c.n, size.r, k, depth, [&](const Span& columns, const Span& steps) {
+            for (const Product<T>& product : products) add(product, columns, steps);
         });
     }
 

@@ -5,10 +5,13 @@
 #include "blas/runtime/report.hpp"
 
 // "cblas_sgemv" and "sgemv_" are both "SGEMV ".
-void blas::report(const char* entry, int parameter, std::size_t length)
+void blas::report(const char* entry, int parameter, bool count_zero)
 {
-    char name[] = "      ";
+    char name[17];
+    std::size_t length = 0;
     if (!std::strncmp(entry, "cblas_", 6)) entry += 6;
-    for (int i = 0; i < 6 && entry[i] && entry[i] != '_'; ++i) name[i] = entry[i] >= 'a' ? entry[i] - 0x20 : entry[i];
-    xerbla_(name, &parameter, length);
+    for (; length < 16 && *entry && *entry != '_'; ++entry) name[length++] = *entry >= 'a' ? *entry - 0x20 : *entry;
+    while (length < 6 || length % 2) name[length++] = ' ';
+    name[length] = 0;
+    xerbla_(name, &parameter, length + count_zero);
 }

@@ -20,9 +20,9 @@ struct Endings {
     bool line_before_report = false;
 };
 
-// Reports an illegal argument, or 19 for missing memory, under the routine's name: that of the entry in six capitals. Its
-// length counts the closing zero, but for a few entries.
-void report(const char* entry, int parameter, std::size_t length = 7);
+// Reports an illegal argument, or 19 for missing memory, under the routine's name: that of the entry in capitals, with blanks up to an
+// even length of at least six. The length that is passed on counts the closing zero, but for a few entries.
+void report(const char* entry, int parameter, bool count_zero = true);
 
 // One call. write_line(log, algorithm) writes the line of the routine.
 template <class WriteLine> class Call

@@ -1,7 +1,7 @@
 // General matrix products: C = alpha op(A) op(B) + beta C.
 //
 // Taken column by column, a row-major C is the transpose of the product, op(B)^T op(A)^T. What is said here of the arguments,
-// also in reports and in the log, holds for that product.
+// also in reports and in the log, holds for that product. GEMM3M is the same for complex matrices with fewer multiplications.
 #include <algorithm>
 
 #include "blas/driver/gemm.hpp"
@@ -46,14 +46,16 @@ template <class T> bool is_small(const Gemm& g, bool has_product)
     return longest < (equals(value<T>(g.beta), Real<T>(0)) ? clear : from.add) || flat;
 }
 
-template <class T> bool multiply(const Gemm& g)
+template <class T, bool by_three> bool multiply(const Gemm& g)
 {
-    return driver::gemm(g.k, value<T>(g.alpha), kernel::left_operand(Op(g.op_a), static_cast<const T*>(g.a), g.lda),
-        kernel::right_operand(Op(g.op_b), static_cast<const T*>(g.b), g.ldb), value<T>(g.beta),
-        driver::Block<T>{g.m, g.n, static_cast<T*>(g.c), g.ldc});
+    const kernel::Operand<T> a = kernel::left_operand(Op(g.op_a), static_cast<const T*>(g.a), g.lda),
+                             b = kernel::right_operand(Op(g.op_b), static_cast<const T*>(g.b), g.ldb);
+    const driver::Block<T> c{g.m, g.n, static_cast<T*>(g.c), g.ldc};
+    if constexpr (by_three) return driver::gemm3m(g.k, value<T>(g.alpha), a, b, value<T>(g.beta), c);
+    else return driver::gemm(g.k, value<T>(g.alpha), a, b, value<T>(g.beta), c);
 }
 
-template <class T> void gemm(const char* entry, CBLAS_LAYOUT layout, Gemm g)
+template <class T, bool by_three = false> void gemm(const char* entry, CBLAS_LAYOUT layout, Gemm g)
 {
     if (layout == CblasRowMajor) std::swap(g.op_a, g.op_b), std::swap(g.m, g.n), std::swap(g.a, g.b), std::swap(g.lda, g.ldb);
     constexpr Endings endings{nullptr, by_default, by_default, by_default};
@@ -68,8 +70,8 @@ template <class T> void gemm(const char* entry, CBLAS_LAYOUT layout, Gemm g)
     const bool has_product = g.k > 0 && !equals(value<T>(g.alpha), Real<T>(0));  // else A and B aren't read
     if (has_product && !given(g.a, g.b)) return call.idle();
     if (!has_product) driver::scale(value<T>(g.beta), driver::Block<T>{g.m, g.n, static_cast<T*>(g.c), g.ldc});
-    else if (!multiply<T>(g)) return call.done(false);
-    call.end(is_small<T>(g, has_product) ? "SMALL" : by_default);
+    else if (!multiply<T, by_three>(g)) return call.done(false);
+    call.end(!by_three && is_small<T>(g, has_product) ? "SMALL" : by_default);
 }
 
 }  // namespace
@@ -77,18 +79,21 @@ template <class T> void gemm(const char* entry, CBLAS_LAYOUT layout, Gemm g)
 
 using namespace blas;
 
-#define GEMM(t, T, V)                                                                                                               \
-    void cblas_##t##gemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, Scalar<T> alpha, \
-        const V* a, int lda, const V* b, int ldb, Scalar<T> beta, V* c, int ldc)                                                    \
-    {                                                                                                                               \
-        gemm<T>(__func__, layout,                                                                                                   \
-            {operation<T>(transa), operation<T>(transb), m, n, k, address(alpha), a, lda, b, ldb, address(beta), c, ldc});          \
-    }                                                                                                                               \
-    void t##gemm_(const char* transa, const char* transb, const int* m, const int* n, const int* k, const V* alpha, const V* a,     \
-        const int* lda, const V* b, const int* ldb, const V* beta, V* c, const int* ldc)                                            \
-    {                                                                                                                               \
-        if (given(transa, transb, m, n, k, lda, ldb, ldc))                                                                          \
-            gemm<T>(__func__, CblasColMajor,                                                                                        \
-                {operation<T>(transa), operation<T>(transb), *m, *n, *k, alpha, a, *lda, b, *ldb, beta, c, *ldc});                  \
+#define GEMM(name, by_three, T, V)                                                                                               \
+    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, Scalar<T> alpha, \
+        const V* a, int lda, const V* b, int ldb, Scalar<T> beta, V* c, int ldc)                                                 \
+    {                                                                                                                            \
+        gemm<T, by_three>(__func__, layout,                                                                                      \
+            {operation<T>(transa), operation<T>(transb), m, n, k, address(alpha), a, lda, b, ldb, address(beta), c, ldc});       \
+    }                                                                                                                            \
+    void name##_(const char* transa, const char* transb, const int* m, const int* n, const int* k, const V* alpha, const V* a,   \
+        const int* lda, const V* b, const int* ldb, const V* beta, V* c, const int* ldc)                                         \
+    {                                                                                                                            \
+        if (given(transa, transb, m, n, k, lda, ldb, ldc))                                                                       \
+            gemm<T, by_three>(__func__, CblasColMajor,                                                                           \
+                {operation<T>(transa), operation<T>(transb), *m, *n, *k, alpha, a, *lda, b, *ldb, beta, c, *ldc});               \
     }
-ALL_TYPES(GEMM)
+#define FOUR(t, T, V) GEMM(t##gemm, false, T, V)
+#define THREE(t, T, V) GEMM(t##gemm3m, true, T, V)
+ALL_TYPES(FOUR)
+COMPLEX_TYPES(THREE)

@@ -57,7 +57,7 @@ template <class T, bool solves> void triangular(const char* entry, bool by_fortr
     const int parameter = first_failure(
         {{0, !known(layout)}, {1, p.side == invalid}, {2, p.triangle == invalid}, {3, p.operation == invalid}, {4, p.diagonal == invalid},
             {5, p.m < 0}, {6, p.n < 0}, {9, p.lda < std::max<int64_t>(order, 1)}, {11, p.ldb < std::max<int64_t>(p.m, 1)}});
-    if (parameter >= 0) return report(entry, parameter, by_fortran ? 6 : 7);
+    if (parameter >= 0) return report(entry, parameter, !by_fortran);
     if (p.m == 0 || p.n == 0 || !given(p.alpha, p.a, p.b)) return call.idle();
     const bool had_memory = run<T, solves>(p);
     if (had_memory && is_small<T, solves>(p)) return call.end("SMALL");

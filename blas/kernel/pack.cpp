@@ -38,6 +38,8 @@ template <class T> int64_t inner_panel_lanes() { return Panels<T>::Inner::full *
 FOR_KIND(Operand)
 FOR_KIND(MirroredOperand)
 FOR_KIND(TriangularOperand)
+INSTANTIATE(PartsOperand, float)
+INSTANTIATE(PartsOperand, double)
 template int64_t inner_panel_lanes<float>();
 template int64_t inner_panel_lanes<double>();
 template int64_t inner_panel_lanes<Complex<float>>();

@@ -59,6 +59,13 @@ template <class T> struct TriangularOperand {
     TriangularOperand from(int64_t lane, int64_t step) const { return {all.from(lane, step), diagonal + lane - step, ahead, on_diagonal}; }
 };
 
+// A real operand made of a complex one: re Re x + im Im x for every element x, which isn't conjugated.
+template <class R> struct PartsOperand : Operand<Complex<R>> {
+    R re, im;
+
+    PartsOperand from(int64_t lane, int64_t step) const { return {Operand<Complex<R>>::from(lane, step), re, im}; }
+};
+
 // Packs the first lanes and steps of an operand, of any kind above, as a block of inner or outer panels: steps * lanes elements.
 // The panels of a triangle have zeros beyond the diagonal at the steps where it crosses them; steps without any element keep
 // their place but aren't written.

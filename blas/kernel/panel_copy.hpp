@@ -27,15 +27,26 @@ template <class T, class V> INLINE V negate(svbool_t places, V x)
     else return x;
 }
 
-template <class T, int vectors> INLINE void copy_steps(int64_t steps, int64_t width, const Operand<T>& x, T* panel)
+// Vector i of the elements from an address on.
+template <class T> INLINE auto load(const Operand<T>&, svbool_t negated, svbool_t active, const T* from, int64_t i)
+{
+    return negate<T>(negated, svld1_vnum(active, reals(from), i));
+}
+template <class R> INLINE auto load(const PartsOperand<R>& x, svbool_t, svbool_t active, const Complex<R>* from, int64_t i)
+{
+    const auto both = svld2_vnum(active, reals(from), 2 * i);
+    return svmla_x(active, svmul_x(active, svget2(both, 0), x.re), svget2(both, 1), x.im);
+}
+
+template <class T, int vectors, class X> INLINE void copy_steps(int64_t steps, int64_t width, const X& x, T* panel)
 {
     using S = Sve<Real<T>>;
     const svbool_t negated = negated_places<T>(x.conjugate), last = S::below((vectors - 1) * S::lanes(), width * parts<T>);
-    const T* from = x.first;
+    const auto* from = x.first;
     for (; steps > 0; --steps, from += x.step_stride, panel += width)
         unroll<vectors>([&](auto i) INLINED {
             const svbool_t here = i < vectors - 1 ? S::all() : last;
-            svst1_vnum(here, reals(panel), i, negate<T>(negated, svld1_vnum(here, reals(from), i)));
+            svst1_vnum(here, reals(panel), i, load(x, negated, here, from, i));
         });
 }
 
@@ -48,22 +59,22 @@ template <class R> INLINE auto places(Complex<R>, int64_t width)
 }
 
 // `vectors` vectors of steps of every lane; the active ones of the last vector.
-template <class T, int vectors> INLINE void scatter_steps(svbool_t active, int64_t width, const Operand<T>& x, T* panel)
+template <class T, int vectors, class X> INLINE void scatter_steps(svbool_t active, int64_t width, const X& x, T* panel)
 {
     const svbool_t negated = negated_places<T>(x.conjugate);
     const auto first = places(T(), width);
     using Places = std::remove_const_t<decltype(first)>;
     registers<Places, vectors>([&](auto place) INLINED {
         unroll<vectors>([&](auto i) INLINED { place[i] = svadd_x(svptrue_b8(), first, i * Sve<Real<T>>::lanes() * width); });
-        const T* from = x.first;
+        const auto* from = x.first;
         for (int64_t lane = 0; lane < width; ++lane, from += x.lane_stride, ++panel)
-            unroll<vectors>([&](auto i) INLINED {
-                svst1_scatter_index(active, reals(panel), place[i], negate<T>(negated, svld1_vnum(active, reals(from), i)));
-            });
+            unroll<vectors>(
+                [&](auto i) INLINED { svst1_scatter_index(active, reals(panel), place[i], load(x, negated, active, from, i)); });
     });
 }
 
-template <class T> INLINE void copy_panel(int64_t steps, int64_t width, Operand<T> x, T* panel)
+// An Operand or a PartsOperand.
+template <class T, class X> INLINE void copy_panel(int64_t steps, int64_t width, X x, T* panel)
 {
     const int64_t vector = per_vector<T>();
     if (x.lane_stride == 1) {

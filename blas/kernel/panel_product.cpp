@@ -22,31 +22,61 @@ template <int V> INLINE void prefetch_next(const void* rows)
     unroll<(V + 1) / 2>([&](auto i) INLINED { __builtin_prefetch(static_cast<const char*>(rows) + 2 * tile - 1 - i * line); });
 }
 
+// Calls put(V, N, row, column, rows, sum) for every tile of a product, with the sums as tile() hands them over.
+template <class T, class Put> INLINE void for_each_tile(int64_t m, int64_t n, int64_t steps, const T* a, const T* b, Put put)
+{
+    for_each_panel(typename Panels<T>::Outer(), 1, 0, n, [&](auto N, int64_t column, int64_t) INLINED {
+        for_each_panel(typename Panels<T>::Inner(), per_vector<T>(), 0, m, [&](auto V, int64_t row, int64_t rows) INLINED {
+            tile<T, V, N>(steps, rows, a + row * steps, b + column * steps,
+                [&](svbool_t active, auto sum) INLINED { put(V, N, row, column, rows, active, sum); });
+        });
+    });
+}
+
 }  // namespace
 
 template <class T>
 void add_panel_product(int64_t m, int64_t n, int64_t steps, T alpha, const T* a, const T* b, T* c, int64_t ldc, bool replace)
 {
-    for_each_panel(typename Panels<T>::Outer(), 1, 0, n, [&](auto N, int64_t column, int64_t) INLINED {
-        for_each_panel(typename Panels<T>::Inner(), per_vector<T>(), 0, m, [&](auto V, int64_t row, int64_t rows) INLINED {
-            T* const first = c + row + column * ldc;
-            tile<T, V, N>(steps, rows, a + row * steps, b + column * steps, [&](svbool_t active, auto sum) INLINED {
-                const Vector<T> factor = repeat(alpha);
-                const svbool_t kept = replace ? svpfalse() : active;
-                T* to = first;
-                unroll<N>([&](auto j) INLINED {
-                    if (V > 1) prefetch_next<V>(to);
-                    unroll<V>([&](auto i) INLINED {
-                        Vector<T>& s = sum[j * V + i];
-                        s = add_multiple<T>(active, svld1_vnum(kept, reals(to), i), factor, s);
-                    });
-                    asm volatile("" : "+r"(to) : : "memory");
-                    unroll<V>([&](auto i) INLINED { svst1_vnum(active, reals(to), i, sum[j * V + i]); });
-                    to += ldc;
-                });
+    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t, svbool_t active, auto sum) INLINED {
+        const Vector<T> factor = repeat(alpha);
+        const svbool_t kept = replace ? svpfalse() : active;
+        T* to = c + row + column * ldc;
+        unroll<N>([&](auto j) INLINED {
+            if (V > 1) prefetch_next<V>(to);
+            unroll<V>([&](auto i) INLINED {
+                Vector<T>& s = sum[j * V + i];
+                s = add_multiple<T>(active, svld1_vnum(kept, reals(to), i), factor, s);
             });
+            asm volatile("" : "+r"(to) : : "memory");
+            unroll<V>([&](auto i) INLINED { svst1_vnum(active, reals(to), i, sum[j * V + i]); });
+            to += ldc;
         });
-    });
+    };
+    for_each_tile(m, n, steps, a, b, put);
+}
+
+template <class R>
+void add_panel_product(int64_t m, int64_t n, int64_t steps, Complex<R> alpha, const R* a, const R* b, Complex<R>* c, int64_t ldc)
+{
+    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t, auto sum) INLINED {
+        using S = Sve<R>;
+        const Vector<R> factor = repeat(alpha);
+        Complex<R>* to = c + row + column * ldc;
+        const auto add_half = [&](int i, Vector<R> half) INLINED {  // half of a vector of sums, each one twice
+            const svbool_t here = V > 1 ? S::all() : S::below(i * S::lanes(), 2 * rows);
+            svst1_vnum(here, reals(to), i, svmla_m(here, svld1_vnum(here, reals(to), i), half, factor));
+        };
+        unroll<N>([&](auto j) INLINED {
+            unroll<V>([&](auto i) INLINED {
+                const Vector<R> s = sum[j * V + i];
+                add_half(2 * i, svzip1(s, s));
+                add_half(2 * i + 1, svzip2(s, s));
+            });
+            to += ldc;
+        });
+    };
+    for_each_tile(m, n, steps, a, b, put);
 }
 
 template <class T> void add_triangle(Triangle triangle, bool hermitian, bool with_image, int64_t size, const T* square, T* c, int64_t ldc)
@@ -73,5 +103,8 @@ INSTANTIATE(float)
 INSTANTIATE(double)
 INSTANTIATE(Complex<float>)
 INSTANTIATE(Complex<double>)
+
+template void add_panel_product(int64_t, int64_t, int64_t, Complex<float>, const float*, const float*, Complex<float>*, int64_t);
+template void add_panel_product(int64_t, int64_t, int64_t, Complex<double>, const double*, const double*, Complex<double>*, int64_t);
 
 }  // namespace blas::kernel

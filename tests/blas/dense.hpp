@@ -69,6 +69,8 @@ struct Storage {
         return columns == 0 ? 0 : (columns - 1) * ld + (form == band ? below + above + 1 : rows);
     }
 };
+// A matrix with `padding` unused elements between its columns, or rows.
+inline Storage full(int m, int n, int padding, bool by_rows) { return {Storage::full, m, n, m, n, (by_rows ? n : m) + padding, by_rows}; }
 // The storage of one triangle of an n x n matrix. k: diagonals of a band beside the main one.
 inline Storage half(Storage::Form form, char uplo, int n, int k, int padding, bool by_rows)
 {

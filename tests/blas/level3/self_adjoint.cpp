@@ -22,7 +22,6 @@ template <class T> struct SelfAdjoint : testing::Test {
         return all[turn++ % 3];
     }
     Way way() const { return ways[turn / 3 % 3]; }
-    static Storage storage(int m, int n, Way way) { return {Storage::full, m, n, m, n, (way.by_rows ? n : m) + 2, way.by_rows}; }
 };
 using Types = testing::Types<float, double, std::complex<float>, std::complex<double>>;
 TYPED_TEST_SUITE(SelfAdjoint, Types);
@@ -39,7 +38,7 @@ TYPED_TEST(SelfAdjoint, Products)
                 const Way way = this->way();
                 const int m = left ? order : others, n = left ? others : order;
                 const Storage triangle_storage = half(Storage::full, variant[1], order, 0, 3, way.by_rows),
-                              storage = this->storage(m, n, way);
+                              storage = full(m, n, 2, way.by_rows);
                 const Matrix<T> a = completed(random<T>(triangle_storage, this->numbers), triangle_storage, hermitian),
                                 b = random<T>(storage, this->numbers), c = random<T>(storage, this->numbers);
                 const auto a_memory = store(triangle_storage, a), b_memory = store(storage, b),
@@ -81,7 +80,7 @@ TYPED_TEST(SelfAdjoint, Updates)
                 if (hermitian) beta = std::real(beta);
                 if (hermitian && !twice) alpha = 3;
                 const Way way = this->way();
-                const Storage factors = this->storage(transposed ? k : n, transposed ? n : k, way), storage = this->storage(n, n, way);
+                const Storage factors = full(transposed ? k : n, transposed ? n : k, 2, way.by_rows), storage = full(n, n, 2, way.by_rows);
                 const Matrix<T> a = random<T>(factors, this->numbers), b = twice ? random<T>(factors, this->numbers) : a,
                                 c = random<T>(storage, this->numbers);
                 Matrix<T> product = transposed ? transformed(mark, a) * b : a * transformed(mark, b);
