@@ -269,7 +269,8 @@ Plan VFFT_EXPORT(plan_upsampling_2d)(int n0, int n1, int m0, int m1, Real* in, R
     if (n0 < 1 || n1 < 1 || n0 > m0 || n1 > m1) return nullptr;
     const Dimension small[] = {{n0, n1, 0}, {n1, 1, 0}}, large[] = {{m0, 0, m1}, {m1, 0, 1}};
     Problem problem;
-    problem.as(Kind::upsampling_2d, 0).shape(small, 2).batch(large, 2).on(in, out);
+    problem.as(Kind::upsampling_2d, 0).shape(small, 2).on(in, out);
+    problem.howmany_rank = 2, std::copy_n(large, 2, problem.howmany);  // as they are: these aren't loops
     problem.shift[0] = shift0, problem.shift[1] = shift1;
     return plan_problem(problem, flags);
 }

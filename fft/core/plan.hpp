@@ -14,7 +14,7 @@ enum class Kind : u32 {
     r2c,
     r2r,
     distributed,     // a step of the distributed layer, which brings its own executor; never planned here
-    split_columns,   // the first half of a large transform: columns that are multiplied by `rotate`
+    rotated_rows,    // the second half of a large transform: rows that are multiplied by `rotate` first
     upsampling_2d,   // enlarges an image of dims to one of howmany
     upsampling_row,  // its c2r transform along a row
 };

@@ -50,7 +50,7 @@ StageFn find_one_codelet(const FftPlan& plan)
 // A batch of one transform, or of none: then a transform within the array does no harm.
 bool solve_problem_many_reset(FftPlan& plan)
 {
-    if (plan.split || plan.kind == Kind::split_columns || plan.howmany_rank != 1 || plan.howmany[0].n > 1) return false;
+    if (plan.split || plan.kind == Kind::rotated_rows || plan.howmany_rank != 1 || plan.howmany[0].n > 1) return false;
     if (!fft_plan_create_children(plan, 1)) return false;
     child(plan, 0).single();
     plan.install<execute_many_reset>("execute_many_reset");

@@ -61,6 +61,18 @@ void execute_strided_chain(const FftPlan& plan, const Cpx* in, Cpx* out)
     run_chain(plan.get_data<FftStageList>(), in, out, spare, spare + plan.work_bytes / sizeof(Cpx) / 2);
 }
 
+// Decimated in time, a first stage needs an output of its own, but a last one can do without.
+void execute_chain_dit(const FftPlan& plan, const Cpx* in, Cpx* out)
+{
+    const Scratch work(plan);
+    const auto& list = plan.get_data<FftStageList>();
+    for (u64 s = 0; s < list.count; ++s) {
+        Cpx* const to = s % 2 || s == list.count - 1 ? out : work;
+        list.stage[s].codelet(&list.stage[s], in, to);
+        in = to;
+    }
+}
+
 // The work buffer holds so many copies of the data.
 template <auto execute> bool solve_chain(FftPlan& plan, const StageFamilies& families, u64 copies, const char* executor)
 {
@@ -103,6 +115,14 @@ bool solve_problem_c2c_1d_sve(FftPlan& plan)
     if (plan.howmany_rank) return solve_chain<execute_strided_chain>(plan, side_by_side, 2, "execute_1d_neighbours_sve");
     if (has_unit_strides(plan)) return solve_chain<execute_chain>(plan, dense, 1, "execute_1d_sve");
     return solve_chain<execute_chain_between_copies>(plan, dense, 2, "execute_1d_discrete_sve");
+}
+
+// Another way for lengths that the solver above has refused for want of memory.
+bool solve_problem_c2c_1d_dit_sve(FftPlan& plan)
+{
+    constexpr StageFamilies families = {&sve_dit_first, &sve_dit_middle, &sve_dit_last};
+    if (!suits_a_chain(plan) || plan.howmany_rank || !has_unit_strides(plan) || plan.measure) return false;
+    return solve_chain<execute_chain_dit>(plan, families, 1, "execute_1d_dit_sve");
 }
 
 bool solve_problem_c2c_1d_neon(FftPlan& plan)

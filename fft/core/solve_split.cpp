@@ -92,6 +92,7 @@ bool solve_problem_dft_many_split(FftPlan& plan)
 {
     if (!plan.split || plan.howmany_rank < 1 || !fft_plan_create_children(plan, 1)) return false;
     child(plan, 0).batch(plan.howmany + 1, plan.howmany_rank - 1);
+    if (plan.rank == 1) child(plan, 0).threads = 1;  // a long member would go another way, with other last bits
     plan.install_split<execute_many_split>("execute_many_split");
     return fft_plan_children(plan);
 }

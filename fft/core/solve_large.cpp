@@ -1,0 +1,39 @@
+// Long transforms as two passes of about as many short ones as each is long, which fit the cache.
+#include "fft/core/factor.hpp"
+#include "fft/core/twiddle.hpp"
+
+namespace VFFT {
+namespace {
+
+// With n = a*b, x[j1*b + j2] goes through b columns of length a to work[k1*b + j2], is multiplied by exp(sign * 2 pi i j2*k1/n),
+// and goes through a rows of length b to X[k1 + a*k2].
+void execute_large(const FftPlan& plan, const Cpx* in, Cpx* out)
+{
+    const Scratch scratch(plan);
+    Cpx* const work = scratch;
+    plan.children[0].run(in, work);
+    plan.children[1].run(work, out);
+}
+
+}  // namespace
+
+bool solve_problem_c2c_1d_large(FftPlan& plan)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const i64 least = plan.threads > 1 ? 4096 : 16384;
+    if (plan.kind != Kind::c2c || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n <= least || !fft_is_power_of_two(n))
+        return false;
+    i64 a = 1;
+    while (4 * a * a <= n) a *= 2;
+    const i64 b = n / a;
+    Cpx* const rotation = plan.create_data<Cpx>(n * sizeof(Cpx));
+    if (!rotation || !plan.create_work(n * sizeof(Cpx)) || !fft_plan_create_children(plan, 2)) return false;
+    for (i64 k = 0; k < a; ++k)
+        for (i64 j = 0; j < b; ++j) rotation[k * b + j] = fft_twiddle_exact(plan.sign * j * k, n);
+    child(plan, 0).shape({a, b, b}).batch({b, 1, 1}).on(plan.in, plan.work);
+    child(plan, 1).as(Kind::rotated_rows, plan.sign).shape({b, 1, a}).batch({a, b, 1}).on(plan.work, plan.out).rotate = rotation;
+    plan.install<execute_large>("execute_c2c_1d_large");
+    return fft_plan_children(plan);
+}
+
+}  // namespace VFFT
