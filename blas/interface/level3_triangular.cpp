@@ -1,4 +1,6 @@
 // Triangular matrices beside general ones: B = alpha op(A) B or alpha B op(A) (TRMM), and the same with op(A)^-1 (TRSM).
+//
+// Row by row, memory holds the transposes: A stands on the other side then, and its other triangle is the stored one.
 #include <algorithm>
 #include <cstdio>
 

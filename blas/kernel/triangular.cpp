@@ -6,11 +6,10 @@
 #include "blas/kernel/panel.hpp"
 #include "blas/kernel/panel_copy.hpp"
 #include "blas/kernel/panel_product.hpp"
+#include "blas/kernel/tile.hpp"
 
 namespace blas::kernel {
 namespace {
-
-template <class T> using Vector = typename Sve<Real<T>>::Vector;
 
 // A tile of C, with its panels of the triangle and of the other block. The diagonal crosses it from step `diagonal` on.
 template <class T, class B> struct Tile {
@@ -70,7 +69,18 @@ template <class T, class V> INLINE V multiply_some(svbool_t lanes, V a, V b)
     else return svmul_m(lanes, a, b);
 }
 
-// Element i in every place.
+// An element from memory in every place: one instruction each, while the compiler puts complex numbers together.
+INLINE svfloat32_t load_repeated(const float* x) { return repeat(*x); }
+INLINE svfloat64_t load_repeated(const double* x) { return repeat(*x); }
+INLINE svfloat64_t load_repeated(const Complex<double>* x) { return svld1rq(svptrue_b64(), reals(x)); }
+INLINE svfloat32_t load_repeated(const Complex<float>* x)
+{
+    double both;
+    __builtin_memcpy(&both, x, sizeof both);
+    return svreinterpret_f32(repeat(both));
+}
+
+// Element i of a vector in every place.
 INLINE svfloat32_t spread(float, svfloat32_t x, int64_t i) { return svdup_lane(x, i); }
 INLINE svfloat64_t spread(double, svfloat64_t x, int64_t i) { return svdup_lane(x, i); }
 INLINE svfloat64_t spread(Complex<double>, svfloat64_t x, int64_t i) { return svdupq_lane(x, i); }
@@ -88,7 +98,7 @@ template <class T, int V, int N, bool upwards, class Columns> INLINE void solve_
             const svbool_t before = S::below(0, place * parts<T>), through = S::below(0, (place + 1) * parts<T>);
             const svbool_t here = svbic_z(through, through, before), open = upwards ? before : svnot_z(S::all(), through);
             const T* const column = square + (v * per_vector<T>() + place) * rows;
-            const Vector<T> reciprocal = repeat(column[v * per_vector<T>() + place]);
+            const Vector<T> reciprocal = load_repeated(column + v * per_vector<T>() + place);
             registers<Vector<T>, V>([&](auto factor) INLINED {
                 unroll<V>([&](auto i) INLINED {
                     if (i == v || (i < v) == upwards) factor[i] = svld1_vnum(i == v ? open : S::all(), reals(column), i);
@@ -110,15 +120,28 @@ template <class T, int V, int N, bool upwards, class Columns> INLINE void solve_
 // Columns of a tile, each V vectors. Row j of the square is what column j contributes to the others.
 template <class T, int V, int N, bool backward, class Columns> INLINE void solve_columns(const T* square, Columns x)
 {
-    const svbool_t all = Sve<Real<T>>::all();
+    constexpr int columns = N < quad<T> ? N : quad<T>;
+    const svbool_t all = Sve<Real<T>>::all(), some = Sve<Real<T>>::below(0, columns * parts<T>);
     unroll<N>([&](auto turn) INLINED {
         constexpr int j = backward ? N - 1 - turn : turn;
-        const Vector<T> reciprocal = repeat(square[j * N + j]);
-        unroll<V>([&](auto i) INLINED { x[j * V + i] = multiply_some<T>(all, x[j * V + i], reciprocal); });
-        unroll<N - 1 - turn>([&](auto k) INLINED {
-            constexpr int other = backward ? j - 1 - k : j + 1 + k;
-            const Vector<T> factor = repeat(square[j * N + other]);
-            unroll<V>([&](auto i) INLINED { x[other * V + i] = subtract_product(T(), all, x[other * V + i], x[j * V + i], factor); });
+        const T* const row = square + j * N;
+        registers<Vector<T>, V>([&](auto negative) INLINED {
+            const Vector<T> reciprocal = load_repeated(row + j);
+            unroll<V>([&](auto i) INLINED {
+                x[j * V + i] = multiply_some<T>(all, x[j * V + i], reciprocal);
+                negative[i] = svneg_x(all, x[j * V + i]);
+            });
+            unroll<N / columns>([&](auto q) INLINED {
+                constexpr int first = q * columns, last = first + columns - 1;
+                if constexpr (backward ? first >= j : last <= j) return;
+                Vector<T> factors;
+                load_quad<q * 16>(some, reals(row), factors);
+                unroll<parts<T> * columns>([&](auto k) INLINED {
+                    constexpr int lane = k % columns, other = first + lane;
+                    if constexpr (backward ? other < j : other > j)
+                        unroll<V>([&](auto i) INLINED { multiply_add<lane, k / columns>(T(), x[other * V + i], negative[i], factors); });
+                });
+            });
         });
     });
 }
@@ -138,7 +161,7 @@ template <int V, int N, class T, class Columns> INLINE void store_solution(const
     });
 }
 
-template <int V, int N, class T> void solve_tile(const Tile<T, T>& tile, bool ahead)
+template <int V, int N, class T> INLINE void solve_tile(const Tile<T, T>& tile, bool ahead)
 {
     const svbool_t active = V > 1 ? Sve<Real<T>>::all() : Sve<Real<T>>::below(0, tile.rows * parts<T>);
     const auto column = [&](int i) INLINED { return reals(tile.c + i / V * tile.ldc); };
@@ -150,6 +173,15 @@ template <int V, int N, class T> void solve_tile(const Tile<T, T>& tile, bool ah
         else solve_columns<T, V, N, false>(tile.square(), x);
         unroll<V * N>([&](auto i) INLINED { svst1_vnum(active, column(i), i % V, x[i]); });
         store_solution<V, N>(tile, active, x);
+    });
+}
+
+// Not inlined: GCC 12 breaks down over what it then knows of the widths.
+template <class T> [[gnu::noinline]] void solve_tile(const Tile<T, T>& tile, bool ahead)
+{
+    for_each_panel(typename Panels<T>::Outer(), 1, 0, tile.columns, [&](auto N, int64_t, int64_t) INLINED {
+        for_each_panel(typename Panels<T>::Inner(), per_vector<T>(), 0, tile.rows,
+            [&](auto V, int64_t, int64_t) INLINED { solve_tile<V, N>(tile, ahead); });
     });
 }
 
@@ -165,11 +197,9 @@ template <class T> void multiply_triangle(const PackedTriangle<T>& a, int64_t m,
 template <class T> void solve_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, T* x, T* c, int64_t ldc)
 {
     walk_tiles(a, m, n, x, c, ldc, [&](const auto& tile) INLINED {
-        tile.add_product(a.ahead ? tile.diagonal + tile.equations() : 0, a.ahead ? a.steps : tile.diagonal, -1);
-        for_each_panel(typename Panels<T>::Outer(), 1, 0, tile.columns, [&](auto N, int64_t, int64_t) INLINED {
-            for_each_panel(typename Panels<T>::Inner(), per_vector<T>(), 0, tile.rows,
-                [&](auto V, int64_t, int64_t) INLINED { solve_tile<V, N>(tile, a.ahead); });
-        });
+        const int64_t solved_from = a.ahead ? tile.diagonal + tile.equations() : 0, solved_to = a.ahead ? a.steps : tile.diagonal;
+        if (solved_from < solved_to) tile.add_product(solved_from, solved_to, -1);
+        solve_tile(tile, a.ahead);
     });
 }
 

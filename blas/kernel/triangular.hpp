@@ -4,8 +4,8 @@
 
 namespace blas::kernel {
 
-// A packed triangle, as it was told to the packing. On the left side of a product it is a block of inner panels, on the right side
-// one of outer panels.
+// A block packed from a TriangularOperand, with all its steps and its `diagonal` and `ahead`. On the left side of a product it has
+// inner panels, on the right side outer ones.
 template <class T> struct PackedTriangle {
     Side side;
     const T* block;

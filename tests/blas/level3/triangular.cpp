@@ -1,5 +1,7 @@
 // Triangular matrices beside general ones, in every variant, against dense loops. All data are whole numbers and the diagonals have
 // exact reciprocals, so that results are exact in any order of operations.
+#include <cmath>
+
 #include "include/vblas.h"
 #include "tests/blas/dense.hpp"
 
@@ -7,12 +9,6 @@ using namespace calls;
 using namespace dense;
 
 namespace {
-
-template <class T> class Triangular : public testing::Test
-{
-};
-using Types = testing::Types<float, double, std::complex<float>, std::complex<double>>;
-TYPED_TEST_SUITE(Triangular, Types);
 
 template <class T> Matrix<T> multiplied(T alpha, Matrix<T> a)
 {
@@ -26,41 +22,49 @@ template <class T> Matrix<T> left_product(const Matrix<T>& a, const Matrix<T>& x
     return transformed('T', transformed('T', x) * transformed('T', a));
 }
 
+template <class T> struct Triangular : testing::Test {
+    kit::Integers numbers;
+
+    // B = alpha op(A) X and X = alpha op(A)^-1 B, or with A on the right. `variant` is side, triangle and diagonal.
+    void expect_exact(const std::string& variant, const std::string& operations, int order, int others, T alpha, Way way)
+    {
+        const T diagonals[] = {1, -1, 2, T(0.5), scalar<T>(is_complex<T> ? 0 : -2, 1)};
+        const bool left = variant[0] == 'L', unit = variant[2] == 'U';
+        const int m = left ? order : others, n = left ? others : order;
+        const Storage triangle_storage = half(Storage::full, variant[1], order, 0, 3, way.by_rows),
+                      storage{Storage::full, m, n, m, n, (way.by_rows ? n : m) + 2, way.by_rows};
+        Matrix<T> a = random<T>(triangle_storage, numbers);
+        for (int i = 0; i < order; ++i) a(i, i) = unit ? T(1) : diagonals[i % 5];
+        const auto memory = store(triangle_storage, a);
+        for (int i = 0; unit && i < order; ++i) memory[triangle_storage.at(i, i)] = unread<T>();
+        for (const char op : operations) {
+            const auto run = [&](const char* routine, const Matrix<T>& from, const Matrix<T>& to) {
+                const auto b = store(storage, from);
+                call(way.form, way.by_rows, letter<T> + std::string(routine), side(variant[0]), triangle(variant[1]), transposition(op),
+                    diagonal(variant[2]), m, n, alpha, memory.data(), triangle_storage.ld, b.data(), storage.ld);
+                EXPECT_TRUE(same(b, store(storage, multiplied(alpha, to)))) << routine << " " << variant << op << " " << m << " " << n;
+            };
+            const Matrix<T> x = random<T>(storage, numbers), op_a = transformed(op, a), b = left ? left_product(op_a, x) : x * op_a;
+            run("trmm", x, b);
+            run("trsm", b, x);
+        }
+    }
+};
+using Types = testing::Types<float, double, std::complex<float>, std::complex<double>>;
+TYPED_TEST_SUITE(Triangular, Types);
+
 TYPED_TEST(Triangular, ProductsAndSolutions)
 {
     using T = TypeParam;
-    const T diagonals[] = {1, -1, 2, T(0.5), scalar<T>(is_complex<T> ? 0 : -2, 1)};
     const T factors[] = {1, -2, scalar<T>(is_complex<T> ? 0 : 4, 1)};
-    kit::Integers numbers;
     int turn = 0;
-    for (const auto& [order, others] : {std::pair(60, 40), {400, 9}, {9, 400}})
-        for (const std::string variant : {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"}) {
-            const char uplo = variant[1], diag = variant[2];
-            const bool left = variant[0] == 'L';
-            const Way way = ways[turn % 3];
-            const T alpha = factors[turn++ / 3 % 3];
-            const int m = left ? order : others, n = left ? others : order;
-            const Storage triangle_storage = half(Storage::full, uplo, order, 0, 3, way.by_rows);
-            const Storage storage{Storage::full, m, n, m, n, (way.by_rows ? n : m) + 2, way.by_rows};
-            Matrix<T> a = random<T>(triangle_storage, numbers);
-            for (int i = 0; i < order; ++i) a(i, i) = diag == 'U' ? T(1) : diagonals[i % 5];
-            const auto memory = store(triangle_storage, a);
-            for (int i = 0; diag == 'U' && i < order; ++i) memory[triangle_storage.at(i, i)] = unread<T>();
-            // Large ones take long: with every other diagonal they are conjugated.
-            for (const char trans : std::string(order == 60 ? "NTRC" : diag == 'U' ? "NC" : "TR")) {
-                const Matrix<T> x = random<T>(storage, numbers),
-                                product = left ? left_product(transformed(trans, a), x) : x * transformed(trans, a);
-                const auto run = [&](const char* operation, const Matrix<T>& from, const Matrix<T>& to) {
-                    const auto b = store(storage, from);
-                    call(way.form, way.by_rows, letter<T> + std::string(operation), side(variant[0]), triangle(uplo), transposition(trans),
-                        diagonal(diag), m, n, alpha, memory.data(), triangle_storage.ld, b.data(), storage.ld);
-                    EXPECT_TRUE(same(b, store(storage, multiplied(alpha, to))))
-                        << operation << " " << variant << trans << " " << m << " " << n;
-                };
-                run("trmm", x, product);
-                run("trsm", product, x);
-            }
+    for (const std::string variant : {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"}) {
+        const std::string some = variant[2] == 'U' ? "NC" : "TR";  // large matrices take long
+        for (const auto& [order, others, operations] : {std::tuple(60, 40, std::string("NTRC")), {400, 9, some}, {9, 400, some}}) {
+            this->expect_exact(variant, operations, order, others, factors[turn / 3 % 3], ways[(turn + turn / 3) % 3]);
+            ++turn;
         }
+    }
 }
 
 // Zeros are promised then, even where A has a zero on its diagonal or a NaN.
@@ -72,6 +76,22 @@ TEST(TriangularFactors, AlphaZeroClears)
         routine(CblasColMajor, CblasLeft, CblasLower, CblasNoTrans, CblasNonUnit, 2, 2, 0, a, 2, b, 2);
         for (const double element : b) EXPECT_EQ(element, 0);
     }
+}
+
+TEST(TriangularFactors, AZeroOnTheDiagonalLeavesAloneWhatIsSolvedBefore)
+{
+    constexpr int n = 40, zero = 20;
+    double a[n * n] = {};
+    for (int i = 0; i < n; ++i) a[i * (n + 1)] = i != zero;
+    for (const auto side : {CblasLeft, CblasRight})
+        for (const auto uplo : {CblasUpper, CblasLower}) {
+            double b[n];
+            std::fill_n(b, n, 1);
+            const bool left = side == CblasLeft, forward = left == (uplo == CblasLower);
+            cblas_dtrsm(CblasColMajor, side, uplo, CblasNoTrans, CblasNonUnit, left ? n : 1, left ? 1 : n, 1, a, n, b, left ? n : 1);
+            EXPECT_FALSE(std::isfinite(b[zero]));
+            for (int i = forward ? 0 : zero + 1; i < (forward ? zero : n); ++i) EXPECT_EQ(b[i], 1) << i;
+        }
 }
 
 TEST(TriangularFactors, DividesByComplexNumbersWithoutLoss)
