@@ -164,4 +164,84 @@ TEST(TriangularCalls, WithoutMemoryNothingIsComputed)
     EXPECT_EQ(b[0], 5);
 }
 
+TEST(SelfAdjointCalls, TheFirstWrongArgumentIsReported)
+{
+    constexpr auto no_side = CBLAS_SIDE(7);
+    constexpr auto no_triangle = CBLAS_UPLO(7);
+    constexpr auto H = CblasConjTrans;
+    expect({
+        {[] { cblas_cgemm3m(by_rows, N, N, -1, 5, 5, one, a, 5, b, 5, one, c, 5); }, "CGEMM3M |4 9\n"},
+
+        {[] { cblas_ssymm(CBLAS_LAYOUT(100), no_side, no_triangle, -1, -1, 1, sa, 0, sb, 0, 1, sc, 0); }, "SSYMM |0 7\n"},
+        {[] { cblas_dsymm(by_rows, no_side, no_triangle, -1, -1, 1, a, 0, b, 0, 1, c, 0); }, "DSYMM |1 7\n"},
+        {[] { chemm_("l", "x", &minus, &minus, one, a, &few, b, &few, one, c, &few); }, "CHEMM |2 7\n"},
+        {[] { cblas_zsymm(by_rows, L, U, 5, -1, one, a, 0, b, 0, one, c, 0); }, "ZSYMM |3 7\n"},
+        {[] { cblas_zhemm(by_rows, L, U, -1, 5, one, a, 0, b, 0, one, c, 0); }, "ZHEMM |4 7\n"},
+        {[] { cblas_ssymm(by_rows, L, U, 3, 5, 1, sa, 2, sb, 4, 1, sc, 4); }, "SSYMM |7 7\n"},
+        {[] { cblas_ssymm(by_rows, L, U, 3, 5, 1, sa, 3, sb, 4, 1, sc, 4); }, "SSYMM |9 7\n"},
+        {[] { cblas_ssymm(by_columns, L, U, 0, 5, 1, sa, 1, sb, 1, 1, sc, 0); }, "SSYMM |12 7\n"},
+
+        {[] { cblas_csyrk(by_columns, no_triangle, H, -1, -1, one, a, 0, one, c, 0); }, "CSYRK |1 7\n"},
+        {[] { cblas_csyrk(by_columns, U, H, -1, -1, one, a, 0, one, c, 0); }, "CSYRK |2 7\n"},
+        {[] { cblas_cherk(by_columns, U, T, -1, -1, 1, a, 0, 1, c, 0); }, "CHERK |2 7\n"},
+        {[] { ssyrk_("U", "R", &few, &few, s_one, sa, &few, s_one, sc, &few); }, "SSYRK |2 7\n"},
+        {[] { zherk_("U", "C", &minus, &minus, one, a, &few, one, c, &few); }, "ZHERK |3 7\n"},
+        {[] { cblas_dsyrk(by_rows, U, N, 5, -1, 1, a, 0, 1, c, 0); }, "DSYRK |4 7\n"},
+        {[] { cblas_dsyrk(by_rows, U, N, 5, 3, 1, a, 2, 1, c, 4); }, "DSYRK |7 7\n"},
+        {[] { cblas_dsyrk(by_rows, U, N, 5, 3, 1, a, 3, 1, c, 4); }, "DSYRK |10 7\n"},
+        {[] { cblas_ssyr2k(by_columns, U, CblasConjNoTrans, 5, 3, 1, sa, 5, sb, 4, 1, sc, 4); }, "SSYR2K|9 7\n"},
+        {[] { cblas_zher2k(by_columns, U, H, 5, 3, one, a, 3, b, 3, 1, c, 4); }, "ZHER2K|12 7\n"},
+        {[] { csyr2k_("U", "C", &few, &few, one, a, &few, b, &few, one, c, &few); }, "CSYR2K|2 7\n"},
+
+        {[] { csyr2k_("x", "x", nullptr, &few, one, a, &few, b, &few, one, c, &few); }, ""},
+        {[] { cblas_csyr2k(by_columns, no_triangle, N, 5, 3, one, a, 5, b, 5, nullptr, c, 5); }, ""},
+    });
+}
+
+TEST(SelfAdjointCalls, EveryEndingHasItsLine)
+{
+    const auto product = [](int m, float alpha, float beta, const char* algorithm) {
+        const auto call = [=] { cblas_ssymm(by_rows, L, U, 3, m, alpha, sa, 3, sb, m, beta, sc, m); };
+        return Call{call, line("cblas_ssymm", sizes(m, 3, "Side=1, Uplo=1"), algorithm)};
+    };
+    const std::string update = "N=2, K=5, Uplo=1, Trans=1", threads = ", Threads=1";
+    const auto without_work = [](std::string text) {  // the one line with other keys
+        return std::regex_replace(std::regex_replace(text, std::regex("Threads"), "threads"), std::regex("Algorithm"), "algorithm");
+    };
+    expect({
+        product(47, 1, 0, "SMALL"),
+        product(48, 1, 0, "SINGLE_GENERAL"),
+        product(32, 1, 1, "SINGLE_GENERAL"),
+        product(100, 0, 1, "SMALL"),
+        product(101, 0, 1, "SINGLE_GENERAL"),
+        {[] { cblas_chemm(by_columns, L, U, 3, 2, zero, nullptr, 3, nullptr, 3, one, c, 3); },
+            line("cblas_chemm", sizes(3, 2, "Side=0, Uplo=0"), "SINGLE_GENERAL")},
+        {[] { cblas_chemm(by_columns, L, U, 3, 2, one, nullptr, 3, b, 3, one, c, 3); },
+            line("cblas_chemm", sizes(3, 2, "Side=0, Uplo=0"), "DEFAULT")},
+        {[] { cblas_zgemm3m(by_columns, N, N, 2, 2, 2, one, a, 2, b, 2, one, c, 2); }, line("cblas_zgemm3m", sizes(2, 2, 2), "DEFAULT")},
+
+        {[] { cblas_dsyrk(by_rows, U, N, 2, 5, 1, a, 5, 1, c, 2); }, line("cblas_dsyrk", update + threads, "SINGLE_GENERAL")},
+        {[] { cblas_dsyrk(by_rows, U, N, 2, 5, 1, nullptr, 5, 1, c, 2); }, without_work(line("cblas_dsyrk", update + threads, "DEFAULT"))},
+        {[] { cblas_dsyr2k(by_rows, U, N, 2, 5, 1, a, 5, b, 5, 1, c, 2); }, line("cblas_dsyr2k", update + threads, "SINGLE_GENERAL")},
+        {[] { cblas_dsyr2k(by_rows, U, N, 2, 5, 1, a, 5, nullptr, 5, 1, c, 2); }, line("cblas_dsyr2k", update + threads, "DEFAULT")},
+    });
+}
+
+TEST(SelfAdjointCalls, WithoutMemoryNothingIsComputed)
+{
+    c[0] = 5;
+    without_memory([] {
+        const std::string update = "N=2, K=2, Uplo=0, Trans=0, Threads=1";
+        expect({
+            {[] { cblas_zgemm3m(by_columns, N, N, 2, 2, 2, one, a, 2, b, 2, two, c, 2); },
+                "ZGEMM3M |19 9\n" + line("cblas_zgemm3m", sizes(2, 2, 2), "DEFAULT")},
+            {[] { cblas_dsymm(by_columns, L, U, 2, 2, 1, a, 2, b, 2, 2, c, 2); }, "DSYMM |19 7\n"},
+            {[] { cblas_zherk(by_columns, U, N, 2, 2, 1, a, 2, 2, c, 2); }, "ZHERK |19 7\n" + line("cblas_zherk", update, "DEFAULT")},
+            {[] { cblas_dsyr2k(by_columns, U, N, 2, 2, 1, a, 2, b, 2, 2, c, 2); },
+                "DSYR2K|19 7\n" + line("cblas_dsyr2k", update, "DEFAULT")},
+        });
+    });
+    EXPECT_EQ(c[0], 5);
+}
+
 }  // namespace

@@ -1,5 +1,6 @@
 // The order of operations in a matrix product, to the last bit and at every vector length: a chain of fused multiply-adds for
-// each block of steps, then alpha times the chain fused with the addition to C.
+// each block of steps, then alpha times the chain fused with the addition to C. Updates of symmetric matrices differ in squares on the
+// diagonal: there alpha times the chain is rounded before it is added.
 #include <cmath>
 
 #include "tests/blas/level3/gemm.hpp"
@@ -47,6 +48,32 @@ TEST(GemmRounding, FollowsTheOrderOfOperations)
     expect_order<double>({216, 192, 192});
     expect_order<std::complex<float>>({304, 296});
     expect_order<std::complex<double>>({208, 200, 192});
+}
+
+TEST(UpdateRounding, RoundsTwiceInSquaresOnTheDiagonal)
+{
+    constexpr int n = 37, k = 217, square = 24;
+    const double alpha = 3 / 7.0;
+    kit::Guarded<double> a(n * k), b(n * k), one(n * n), two(n * n);
+    fill(a, 1), fill(b, 2), fill(one, 3), fill(two, 4);
+    kit::Guarded<double> wanted_one = one, wanted_two = two;
+    for (int j = 0; j < n; ++j)
+        for (int i = 0; i <= j; ++i)
+            for (const auto& [from, to] : {std::pair(0, 109), {109, k}}) {
+                const auto sum = [&, from = from, to = to](const double* x, const double* y) {
+                    double sum = 0;
+                    for (int step = from; step < to; ++step) sum = std::fma(x[i + step * n], y[j + step * n], sum);
+                    return sum;
+                };
+                const double aa = sum(a, a), ab = sum(a, b), ba = sum(b, a);
+                double &x = wanted_one[i + j * n], &y = wanted_two[i + j * n];
+                if (i / square == j / square) x += alpha * aa, y += alpha * ab + alpha * ba;
+                else x = std::fma(alpha, aa, x), y = std::fma(alpha, ba, std::fma(alpha, ab, y));
+            }
+    cblas_dsyrk(CblasColMajor, CblasUpper, CblasNoTrans, n, k, alpha, a, n, 1, one, n);
+    cblas_dsyr2k(CblasColMajor, CblasUpper, CblasNoTrans, n, k, alpha, a, n, b, n, 1, two, n);
+    EXPECT_TRUE(one.same_bits(wanted_one));
+    EXPECT_TRUE(two.same_bits(wanted_two));
 }
 
 }  // namespace

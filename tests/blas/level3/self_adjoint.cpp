@@ -124,4 +124,23 @@ TEST(HermitianMatrices, AreCompletedByConjugation)
         }
 }
 
+// An update makes the diagonal real, but a call that changes nothing else leaves it as it is.
+TEST(HermitianMatrices, GetARealDiagonal)
+{
+    using Z = std::complex<double>;
+    const Z a(1, 2), one = 1, i(0, 1);
+    const struct {
+        double alpha, beta;
+        Z c;
+    } cases[] = {{1, 1, 8}, {0, 1, {3, 7}}, {0, 2, 6}};
+    for (const auto& [alpha, beta, wanted] : cases) {
+        Z c(3, 7);
+        cblas_zherk(CblasColMajor, CblasUpper, CblasNoTrans, 1, 1, alpha, &a, 1, beta, &c, 1);
+        EXPECT_EQ(c, wanted);
+    }
+    Z c = unread<Z>();
+    cblas_zher2k(CblasColMajor, CblasUpper, CblasNoTrans, 1, 1, &i, &one, 1, &i, 1, 0, &c, 1);
+    EXPECT_EQ(c, 2.0);
+}
+
 }  // namespace
