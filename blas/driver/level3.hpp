@@ -1,7 +1,8 @@
 // The loop nest of level 3, and the rules by which matrices are cut into blocks.
 //
 // A product C += A B is made of blocks that fit the caches: R columns of C by a depth of Q steps by P rows. For one column
-// block and one depth, `for_each_block_product` packs every block of A and of B once.
+// block and one depth, `for_each_block_product` packs every block of A and of B once. All of it is inlined, because small products
+// notice closures in memory.
 #pragma once
 #include <algorithm>
 #include <initializer_list>
@@ -39,8 +40,8 @@ inline auto up_to(int64_t size)
 // Calls body(columns, steps) for all n columns, R at a time, and for each block of them all k steps, depth(rest) at a time.
 template <class Depth, class Body> INLINE void for_each_column_block(int64_t n, int64_t r, int64_t k, Depth depth, Body body)
 {
-    for_each_block({0, n}, up_to(r), [&](const Span& columns) {
-        for_each_block({0, k}, depth, [&](const Span& steps) { body(columns, steps); });
+    for_each_block({0, n}, up_to(r), [&](const Span& columns) INLINED {
+        for_each_block({0, k}, depth, [&](const Span& steps) INLINED { body(columns, steps); });
     });
 }
 
@@ -95,11 +96,11 @@ INLINE void for_each_block_product(std::initializer_list<Span> rows, Span column
     bool first = true;
     for (const Span& span : rows)
         for_each_block(
-            span, [&](int64_t rest) { return height(rest, first); },
-            [&](const Span& block) {
+            span, [&](int64_t rest) INLINED { return height(rest, first); },
+            [&](const Span& block) INLINED {
                 pack_rows(block);
                 if (first)
-                    for_each_block(columns, width, [&](const Span& part) {
+                    for_each_block(columns, width, [&](const Span& part) INLINED {
                         pack_columns(part);
                         multiply(block, part);
                     });
@@ -108,17 +109,18 @@ INLINE void for_each_block_product(std::initializer_list<Span> rows, Span column
             });
 }
 
-// The same for a product of two operands of any kind, in the given steps. multiply(rows, columns, a, b) also gets the packed blocks.
+// The same for the steps of two operands of any kind. multiply(rows, columns, a, b) also gets the packed blocks.
 template <class T, class A, class B, class Height, class Width, class Multiply> void for_each_packed_product(const PackedBlocks<T>& packed,
     const A& a, const B& b, std::initializer_list<Span> rows, const Span& columns, const Span& steps, Height height, Width width,
     Multiply multiply)
 {
-    const auto packed_columns = [&](const Span& part) { return packed.b() + (part.from - columns.from) * steps.size(); };
+    const auto packed_columns = [&](const Span& part) INLINED { return packed.b() + (part.from - columns.from) * steps.size(); };
     for_each_block_product(
         rows, columns, height, width,
-        [&](const Span& block) { kernel::pack_inner(steps.size(), block.size(), a.from(block.from, steps.from), packed.a()); },
-        [&](const Span& part) { kernel::pack_outer(steps.size(), part.size(), b.from(part.from, steps.from), packed_columns(part)); },
-        [&](const Span& block, const Span& part) { multiply(block, part, packed.a(), packed_columns(part)); });
+        [&](const Span& block) INLINED { kernel::pack_inner(steps.size(), block.size(), a.from(block.from, steps.from), packed.a()); },
+        [&](const Span& part)
+            INLINED { kernel::pack_outer(steps.size(), part.size(), b.from(part.from, steps.from), packed_columns(part)); },
+        [&](const Span& block, const Span& part) INLINED { multiply(block, part, packed.a(), packed_columns(part)); });
 }
 
 }  // namespace blas::driver

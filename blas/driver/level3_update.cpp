@@ -1,5 +1,5 @@
 // A packed product is cut along the diagonal of C. What lies beside it is added to C at once. The diagonal itself is covered with
-// small squares, which are computed whole, on their own, and of which only the triangle goes to C.
+// small squares, which are computed on their own and of which only the triangle goes to C.
 //
 // The second product of two factors is the first one's mirror image. In a square both are taken from the first.
 #include "blas/driver/level3_update.hpp"
@@ -14,6 +14,7 @@
 namespace blas::driver {
 namespace {
 
+// The side of a square, where the vector length doesn't ask for more. It shows in the last bits: a square is rounded before it is added.
 template <class T> constexpr int64_t least_side = 8;
 template <> constexpr int64_t least_side<float> = 48;
 template <> constexpr int64_t least_side<double> = 24;
@@ -70,7 +71,7 @@ private:
 
     void add_triangle(const PackedProduct<T>& product, Squares squares) const
     {
-        const auto& [rows, columns, depth, alpha, a, b] = product;
+        const Span &rows = product.rows, &columns = product.columns;
         const auto add = [&](const Span& i, const Span& j) { product.compute(i, j, at(i.from, j.from), c.ld, false); };
         const Span crossed{std::clamp(rows.from, columns.from, columns.to), std::clamp(rows.to, columns.from, columns.to)};
         add(rows, upper ? Span{crossed.to, columns.to} : Span{columns.from, crossed.from});

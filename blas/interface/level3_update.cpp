@@ -10,8 +10,8 @@
 namespace blas {
 namespace {
 
-// Whether the factors are transposed: 0 or 1. With a Hermitian C that means conjugate transposes. Those of real matrices are plain
-// transposes, and accepted as such.
+// Whether the factors are transposed: 0 or 1. For a Hermitian C that means conjugate transposes, and for real matrices, where the two
+// are the same, either is accepted.
 template <class T> constexpr int transposition(bool hermitian, CBLAS_TRANSPOSE code)
 {
     const int op = operation<T>(code);
@@ -36,10 +36,7 @@ struct Update {
     int64_t ldc;
 };
 
-template <class T> T scalar(bool real, const void* address)
-{
-    return real ? from_real<T>(value<Real<T>>(address)) : value<T>(address);
-}
+template <class T> T scalar(bool real, const void* address) { return real ? from_real<T>(value<Real<T>>(address)) : value<T>(address); }
 
 template <class T> bool run(const Update& u, bool has_product, T alpha)
 {
@@ -70,8 +67,8 @@ template <class T> void update(const char* entry, CBLAS_LAYOUT layout, Update u)
         return;
     lower_case = !u.two_factors;  // in the line of a call that has nothing to do
     if (u.n == 0 || !given(u.alpha, u.beta, u.c)) return call.idle();
-    const bool by_rows = layout == CblasRowMajor;
-    const T alpha = conjugate_if(by_rows && u.hermitian, scalar<T>(u.hermitian && !u.two_factors, u.alpha));
+    const T given_alpha = scalar<T>(u.hermitian && !u.two_factors, u.alpha),
+            alpha = conjugate_if(layout == CblasRowMajor && u.hermitian, given_alpha);
     const bool has_product = u.k > 0 && !equals(alpha, Real<T>(0));  // else the factors aren't read
     if (has_product && (!u.a || (u.two_factors && !u.b))) return call.idle();
     lower_case = false;
@@ -83,17 +80,17 @@ template <class T> void update(const char* entry, CBLAS_LAYOUT layout, Update u)
 
 using namespace blas;
 
-// A C program's factor is given for real matrices, and its address for complex ones; those of a Hermitian update may be real.
-#define UPDATE(name, hermitian, T, V, Factor, Pointer)                                                                              \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, Factor alpha, const V* a, int lda, \
-        Factor beta, V* c, int ldc)                                                                                                 \
+// A Number is what C programs pass as a scalar, a Pointee what Fortran programs point at. For Hermitian matrices both are real.
+#define UPDATE(name, hermitian, T, V, Number, Pointee)                                                                              \
+    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, Number alpha, const V* a, int lda, \
+        Number beta, V* c, int ldc)                                                                                                 \
     {                                                                                                                               \
         update<T>(__func__, layout,                                                                                                 \
             {hermitian, false, triangle(uplo), transposition<T>(hermitian, trans), n, k, address(alpha), a, lda, nullptr, 0,        \
                 address(beta), c, ldc});                                                                                            \
     }                                                                                                                               \
-    void name##_(const char* uplo, const char* trans, const int* n, const int* k, const Pointer* alpha, const V* a, const int* lda, \
-        const Pointer* beta, V* c, const int* ldc)                                                                                  \
+    void name##_(const char* uplo, const char* trans, const int* n, const int* k, const Pointee* alpha, const V* a, const int* lda, \
+        const Pointee* beta, V* c, const int* ldc)                                                                                  \
     {                                                                                                                               \
         if (given(uplo, trans, n, k, lda, ldc))                                                                                     \
             update<T>(__func__, CblasColMajor,                                                                                      \
@@ -101,9 +98,9 @@ using namespace blas;
                     *ldc});                                                                                                         \
     }
 // Without a scalar, a C call ends silently.
-#define UPDATE_2(name, hermitian, T, V, Factor, Pointer)                                                                                   \
+#define UPDATE_2(name, hermitian, T, V, Number, Pointee)                                                                                   \
     void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, Scalar<T> alpha, const V* a, int lda,     \
-        const V* b, int ldb, Factor beta, V* c, int ldc)                                                                                   \
+        const V* b, int ldb, Number beta, V* c, int ldc)                                                                                   \
     {                                                                                                                                      \
         if (given(address(alpha), address(beta)))                                                                                          \
             update<T>(__func__, layout,                                                                                                    \
@@ -111,7 +108,7 @@ using namespace blas;
                     c, ldc});                                                                                                              \
     }                                                                                                                                      \
     void name##_(const char* uplo, const char* trans, const int* n, const int* k, const V* alpha, const V* a, const int* lda, const V* b,  \
-        const int* ldb, const Pointer* beta, V* c, const int* ldc)                                                                         \
+        const int* ldb, const Pointee* beta, V* c, const int* ldc)                                                                         \
     {                                                                                                                                      \
         if (given(uplo, trans, n, k, lda, ldb, ldc))                                                                                       \
             update<T>(__func__, CblasColMajor,                                                                                             \
