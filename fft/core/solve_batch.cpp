@@ -75,7 +75,10 @@ bool solve_problem_c2c_many_block_col_col(FftPlan& plan)
     child(plan, 0).batch({block, 1, 1});
     if (rest) child(plan, 1).batch({rest, 1, 1});
     plan.install<execute_neighbours>("execute_c2c_many_block_col_col_parallel");
-    return fft_plan_children(plan);
+    if (rest != 1) return fft_plan_children(plan);
+    // The planner would send a single one through other stages, and its last bits would tell how the batch was cut.
+    child(plan, 1).howmany_rank = 1, child(plan, 1).howmany[0] = {1, 1, 1};
+    return fft_planner_plan(plan.children[0]) && plan_with(plan.children[1], "solve_problem_c2c_1d_sve");
 }
 
 bool solve_problem_c2c_many_direct_parallel_sve(FftPlan& plan)

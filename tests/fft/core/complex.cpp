@@ -55,41 +55,23 @@ TYPED_TEST(Complex1d, EveryLengthWithoutALargePrimeFactor)
     }
 }
 
-TYPED_TEST(Complex1d, LargePrimeFactors)
+// Long sequences keep only some of their numbers: sums over all would take too long.
+TYPED_TEST(Complex1d, LongLengthsAndLargePrimeFactors)
 {
-    for (const int n : {41, 47, 83, 166, 656, 1763, 15936, 65537})
+    for (const int n : {41, 47, 83, 166, 656, 1763, 15936, 32768, 65536, 65537, 1 << 20}) {
+        if (n > 65537 && !std::is_same_v<TypeParam, Double>) continue;
         for (const int sign : {-1, 1}) {
             Values x = some_values(n), expected(n);
             if (n < 20000) expected = dft(x, sign);
             else
                 for (int j = 0; j < n; ++j) {
-                    if (j % 5000 != 1) x[j] = 0;  // a sum over all n would take too long
+                    if (j % (n / 13) != 1) x[j] = 0;
                     else
                         for (int k = 0; k < n; ++k) expected[k] += x[j] * roots(n, sign)[std::int64_t(j) * k % n];
                 }
-            for (const Strides strides : {Strides{1, 1, true}, {3, 2, false}})
-                check_length<TypeParam>(n, sign, strides, x, expected);
+            for (const Strides strides : {Strides{1, 1, true}, {3, 2, false}}) check_length<TypeParam>(n, sign, strides, x, expected);
         }
-}
-
-TYPED_TEST(Complex1d, MeasuredPlans)
-{
-    using A = TypeParam;
-    for (const int n : {64, 1000, 41 * 6, 4096})
-        for (const int howmany : {1, 2 * 16}) {
-            Array<A> in(n * howmany), out(n * howmany);
-            const auto plan =
-                A::plan_many_dft(1, &n, howmany, in.data(), nullptr, howmany, 1, out.data(), nullptr, 1, n, -1, ARX_FFT_MEASURE);
-            ASSERT_TRUE(plan);
-            const Values x = some_values(n);
-            for (int i = 0; i < n * howmany; ++i) in.set(i, x[i / howmany]);
-            A::execute(plan);
-            A::destroy_plan(plan);
-            Values expected = dft(x, -1);
-            for (int b = 1; b < howmany; ++b) expected.insert(expected.end(), expected.begin(), expected.begin() + n);
-            EXPECT_LE(error(out, expected), A::accuracy * std::log2(n) * (has_large_prime_factor(n) ? 10 : 1)) << n;
-            EXPECT_TRUE(in.intact() && out.intact());
-        }
+    }
 }
 
 TYPED_TEST(Complex1d, OnePlanServesManyThreadsAtOnce)

@@ -5,6 +5,7 @@
 
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
+#include "fft/core/threads.hpp"
 #include "fft/core/twiddle.hpp"
 #include "tests/fft/transforms.hpp"
 
@@ -144,6 +145,22 @@ TEST(Scratch, WithoutMemoryForAnotherOneWaitsForThePlansOwn)
     EXPECT_TRUE(served);
 }
 
+TEST(Threads, AreSetForAllPlansOrForThoseOfOneThread)
+{
+    const auto seen_by_another = [] {
+        u64 count = 0;
+        std::thread([&] { count = fft_thread_count(); }).join();
+        return count;
+    };
+    for (const auto& [given, taken] : std::map<int, u64>{{-3, 1}, {0, 1}, {7, 7}, {1000, 512}}) {
+        VFFT_EXPORT(plan_with_nthreads)(given);
+        EXPECT_EQ(fft_thread_count(), taken);
+    }
+    VFFT_EXPORT(plan_with_nthreads_local)(2);
+    EXPECT_EQ(fft_thread_count(), 2u);
+    EXPECT_EQ(seen_by_another(), 512u);
+}
+
 TEST(Solvers, GiveTheRightResultOnTheirOwn)
 {
     struct Row {
@@ -159,7 +176,8 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
         {"solve_problem_c2c_1d_sve", chains, 3, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 7, 7, 1},
         {"solve_problem_c2c_1d_sve", chains, 9, 8, 1}, {"solve_problem_c2c_many_direct_parallel_sve", radices, 21, 19, 1},
         {"solve_problem_c2c_1d_rader_sve", primes, 1, 1, 0}, {"solve_problem_c2c_1d_rader_sve", primes, 3, 1, 0},
-        {"solve_problem_c2c_1d_bluestein_sve", any_factors, 1, 1, 0}, {"solve_problem_c2c_1d_bluestein_sve", any_factors, 2, 1, 0}};
+        {"solve_problem_c2c_1d_dit_sve", {16, 64, 1000, 16384}, 1, 1, 0}, {"solve_problem_c2c_1d_bluestein_sve", any_factors, 1, 1, 0},
+        {"solve_problem_c2c_1d_bluestein_sve", any_factors, 2, 1, 0}};
     if (has_neon_codelets)
         rows.insert(rows.end(),
             {{"solve_problem_c2c_1d_direct_neon", radices, 1, 1, 0}, {"solve_problem_c2c_1d_direct_discrete_neon", radices, 2, 1, 0},
@@ -171,7 +189,7 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
                 SCOPED_TRACE(testing::Message() << row.solver << " n " << n << " stride " << row.stride << " sign " << sign);
                 Problem problem = complex_1d(n, sign).shape({n, row.stride, row.stride});
                 if (row.howmany > 1) problem.batch({row.howmany, row.distance, row.distance});
-                problem.measure = true;
+                problem.measure = std::strcmp(row.solver, "solve_problem_c2c_1d_dit_sve");  // the only one that wouldn't do more then
                 FftPlan plan(problem);
                 ASSERT_TRUE(plan_with(plan, row.solver));
                 const kit::Guarded<Cpx> in((n - 1) * row.stride + 1 + (row.howmany - 1) * row.distance), out(in.size());
@@ -179,6 +197,9 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
                 for (int i = 0; i < n * row.howmany; ++i)
                     in[i % n * row.stride + i / n * row.distance] = {Real(x[i].real()), Real(x[i].imag())};
                 plan.run(in.data(), out.data());
+                const kit::Guarded<Cpx> both = in;
+                plan.run(both.data(), both.data());
+                EXPECT_TRUE(both.same_bits(out)) << "in place";
                 for (int b = 0; b < row.howmany; ++b) {
                     fft::Values result(n);
                     for (int i = 0; i < n; ++i) {

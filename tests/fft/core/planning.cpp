@@ -1,0 +1,103 @@
+// Plans that use several threads, and plans that were measured: they must do the same as plain ones.
+#include <chrono>
+#include <filesystem>
+
+#include "tests/fft/transforms.hpp"
+
+using namespace fft;
+
+namespace {
+
+template <class Precision> struct Planning : testing::Test {
+};
+TYPED_TEST_SUITE(Planning, Precisions);
+
+// A transform of some kind whose arrays hold so many complex numbers.
+template <class A> struct Transform {
+    std::vector<int> n;
+    int howmany, in_stride, in_distance, out_stride, out_distance;
+    std::size_t room;
+    int kind = -1;  // of a transform between reals; -1 is complex, -2 from reals to half spectra, -3 back
+
+    typename A::Plan plan(const Array<A>& in, const Array<A>& out, unsigned flags) const
+    {
+        const auto x = in.data(), y = out.data();
+        const auto re_x = reinterpret_cast<typename A::Real*>(x), re_y = reinterpret_cast<typename A::Real*>(y);
+        const int rank = n.size(), is = in_stride, id = in_distance, os = out_stride, od = out_distance;
+        const std::vector<unsigned> kinds(rank, kind);
+        if (kind == -1) return A::plan_many_dft(rank, n.data(), howmany, x, nullptr, is, id, y, nullptr, os, od, 1, flags);
+        if (kind == -2) return A::plan_many_dft_r2c(rank, n.data(), howmany, re_x, nullptr, is, id, y, nullptr, os, od, flags);
+        if (kind == -3) return A::plan_many_dft_c2r(rank, n.data(), howmany, x, nullptr, is, id, re_y, nullptr, os, od, flags);
+        return A::plan_many_r2r(rank, n.data(), howmany, re_x, nullptr, is, id, re_y, nullptr, os, od, kinds.data(), flags);
+    }
+
+    Array<A> run(unsigned flags) const
+    {
+        Array<A> in(room), out(room);
+        const auto made = plan(in, out, flags);
+        EXPECT_TRUE(made);
+        if (!made) return out;
+        const Values x = some_values(room);
+        for (std::size_t i = 0; i < room; ++i) in.set(i, x[i]);
+        A::execute(made);
+        A::destroy_plan(made);
+        EXPECT_TRUE(in.intact() && out.intact());
+        return out;
+    }
+};
+
+template <class A> Values values(const Array<A>& array)
+{
+    Values all(array.size());
+    for (std::size_t i = 0; i < all.size(); ++i) all[i] = array[i];
+    return all;
+}
+
+std::size_t count_threads()
+{
+    return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator());
+}
+const std::size_t threads_at_start = count_threads();
+
+}  // namespace
+
+TYPED_TEST(Planning, ThreadsDontChangeABit)
+{
+    using A = TypeParam;
+    const Transform<A> transforms[] = {{{100}, 100, 1, 100, 1, 100, 10000}, {{512}, 33, 33, 1, 33, 1, 512 * 33},
+        {{512}, 9, 9, 1, 9, 1, 512 * 9}, {{1000}, 70, 70, 1, 1, 1000, 70000}, {{1000}, 70, 1, 1000, 70, 1, 70000},
+        {{60, 50}, 1, 1, 1, 1, 1, 3000}, {{105}, 21, 1, 105, 1, 53, 2205, -2}, {{30, 18}, 5, 5, 1, 5, 1, 2700, -3},
+        {{100}, 51, 51, 1, 51, 1, 5100, ARX_FFT_REDFT10}};
+    for (const Transform<A>& transform : transforms) {
+        A::plan_with_nthreads(1);
+        const Values alone = values(transform.run(0));
+        for (const int several : {4, 3}) {
+            A::plan_with_nthreads(several);
+            EXPECT_TRUE(values(transform.run(0)) == alone) << transform.n[0] << " with " << several << " threads";
+            EXPECT_GT(count_threads(), threads_at_start);
+        }
+    }
+    A::plan_with_nthreads(1);
+}
+
+TYPED_TEST(Planning, MeasuredPlans)
+{
+    using A = TypeParam;
+    const Transform<A> transforms[] = {{{64}, 1, 1, 1, 1, 1, 64}, {{1000}, 1, 1, 1, 1, 1, 1000}, {{41 * 6}, 1, 1, 1, 1, 1, 246},
+        {{1000}, 3, 3, 1, 1, 1000, 3000}, {{12, 10}, 4, 1, 120, 1, 120, 480}, {{105}, 1, 1, 1, 1, 1, 105, -2},
+        {{105}, 5, 5, 1, 5, 1, 525, -3}, {{6, 8, 10}, 1, 1, 1, 1, 1, 480, -3}, {{9}, 1, 1, 1, 1, 1, 9, ARX_FFT_RODFT00},
+        {{20, 12}, 1, 1, 1, 1, 1, 240, ARX_FFT_DHT}};
+    for (const Transform<A>& transform : transforms)
+        EXPECT_LE(error(transform.run(ARX_FFT_MEASURE), values(transform.run(0))), 20 * A::accuracy * std::log2(transform.room))
+            << transform.n[0] << " kind " << transform.kind;
+}
+
+TEST(Measuring, KeepsToItsTime)
+{
+    const auto start = std::chrono::steady_clock::now();
+    arx_fft_set_timelimit(0.05);
+    arx_fft_set_timelimit(-1);
+    Transform<Double>{{720720}, 1, 1, 1, 1, 1, 720720}.run(ARX_FFT_MEASURE);
+    arx_fft_set_timelimit(0);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60));  // all orders of its radices would take minutes
+}
