@@ -43,7 +43,7 @@ template <class Complex, class Plan, class PlanMany, class Execute> bench::Routi
         },                                                                  \
         PREFIX##plan_many_dft, PREFIX##execute_dft, PREFIX##destroy_plan));
 #define TRANSFORMS(letter, PREFIX)                                                                \
-    TRANSFORM(letter##dft, PREFIX, ({12, 64, 256, 1000, 1024, 4096, 16384, 1 << 20}), 1, 1, 1, 1) \
+    TRANSFORM(letter##dft, PREFIX, ({12, 64, 256, 656, 1000, 1009, 1024, 15936, 4096, 16384, 1 << 20}), 1, 1, 1, 1) \
     TRANSFORM(letter##dft_strided, PREFIX, ({12, 64, 128, 1000, 4096}), 1, 1, 16, 1)              \
     TRANSFORM(letter##dft_rows, PREFIX, ({12, 64, 128, 1000, 4096}), 1, 128, 1, n)                \
     TRANSFORM(letter##dft_columns, PREFIX, ({12, 64, 128, 1000, 4096}), 1, 128, 128, 1)           \

@@ -4,7 +4,6 @@
 
 namespace VFFT {
 
-void multiply(const Cpx* a, const Cpx* b, Cpx* out, i64 n);            // a b
-void multiply_conjugate(const Cpx* a, const Cpx* b, Cpx* out, i64 n);  // conj(a) b
+void multiply(const Cpx* a, const Cpx* b, Cpx* out, i64 n);
 
 }  // namespace VFFT

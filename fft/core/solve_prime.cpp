@@ -11,21 +11,29 @@
 namespace VFFT {
 namespace {
 
-// Convolves with a sequence that is fixed at planning: the data's transform times the sequence's, transformed back. A forward
-// transform of conjugated numbers serves as the backward one. So the spectrum of the sequence is kept conjugated, and the
-// result comes conjugated too.
+constexpr i64 max_width = 64;
+
+// Convolves with a sequence that is fixed at planning: the spectrum of the data times that of the sequence, transformed back.
+//
+// Some neighbouring transforms go side by side: element k of number q lies at z[k*width + q]. The tables repeat each factor.
 template <class Entry> struct Convolution {
-    i64 p, length;
-    Cpx* spectrum;
-    Entry* table;  // for the ways between the data and their convolution
+    i64 p, length, width;
+    Cpx* spectrum;  // of the sequence
+    Entry* table;   // for the ways between the data and their convolution
 
     Convolution(const FftPlan& plan, const FftStageList& list)
         : p(list.stage[0].radix),
           length(plan.children[0].last().n),
+          width(plan.children[0].howmany_rank ? plan.children[0].howmany[0].n : 1),
           spectrum(static_cast<Cpx*>(list.first_tables)),
-          table(reinterpret_cast<Entry*>(spectrum + length))
+          table(reinterpret_cast<Entry*>(spectrum + length * width))
     {
     }
+};
+
+// Where the elements of a transform lie, and its neighbours.
+struct Strides {
+    i64 element, neighbour;
 };
 
 // For a prime p, the numbers 1 to p-1 are the powers of one of them. In the order of their exponents, x without x[0] is
@@ -40,30 +48,40 @@ struct Rader : Convolution<i64> {
     {
         const i64 root = find_root();
         for (i64 k = 0, power = 1; k < length; ++k, power = times(power, root)) table[k] = power;
-        for (i64 k = 0; k < length; ++k) spectrum[k] = fft_twiddle_exact(sign * inverse(k), p);
+        for (i64 k = 0, inverse = 0; k < length; ++k, inverse = length - k)
+            std::fill_n(spectrum + k * width, width, fft_twiddle_exact(sign * table[inverse], p));
     }
 
-    void load(const Cpx* x, i64 stride, Cpx* z) const
+    void load(const Cpx* x, Strides stride, Cpx* z) const
     {
-        for (i64 k = 0; k < length; ++k) z[k] = x[table[k] * stride];
+        if (width == 1)
+            for (i64 k = 0; k < length; ++k) z[k] = x[table[k] * stride.element];
+        else
+            for (i64 k = 0; k < length; ++k) copy_1d(x + table[k] * stride.element, z + k * width, width, stride.neighbour, 1);
     }
 
     // x[0] is part of every result, so it joins their common term. The sum is complete before the product.
-    void apply(Cpx* z, const Cpx* x, Cpx* y) const
+    void apply(Cpx* z, const Cpx* x, i64 x_neighbour, Cpx* y, i64 y_neighbour) const
     {
-        const Cpx first = *x;
-        *y = {Real(first.re + z->re), Real(first.im + z->im)};
-        multiply_conjugate(z, spectrum, z, length);
-        *z = {Real(z->re + first.re), Real(z->im - first.im)};
+        Cpx first[max_width];
+        for (i64 q = 0; q < width; ++q) {
+            first[q] = x[q * x_neighbour];
+            y[q * y_neighbour] = {Real(first[q].re + z[q].re), Real(first[q].im + z[q].im)};
+        }
+        multiply(z, spectrum, z, length * width);
+        for (i64 q = 0; q < width; ++q) z[q] = {Real(z[q].re + first[q].re), Real(z[q].im + first[q].im)};
     }
 
-    void store(const Cpx* z, Cpx* y, i64 stride) const
+    void store(const Cpx* z, Cpx* y, Strides stride) const
     {
-        for (i64 k = 0; k < length; ++k) y[inverse(k) * stride] = {z[k].re, Real(-z[k].im)};
+        if (width == 1)
+            for (i64 k = 0, inverse = 0; k < length; ++k, inverse = length - k) y[table[inverse] * stride.element] = z[k];
+        else
+            for (i64 k = 0, inverse = 0; k < length; ++k, inverse = length - k)
+                copy_1d(z + k * width, y + table[inverse] * stride.element, width, 1, stride.neighbour);
     }
 
 private:
-    i64 inverse(i64 exponent) const { return table[exponent ? length - exponent : 0]; }
     i64 times(i64 a, i64 b) const { return i64(__int128(a) * b % p); }
     i64 power(i64 a, i64 exponent) const
     {
@@ -138,52 +156,70 @@ struct Bluestein : Convolution<Cpx> {
     void prepare(i64 sign) const
     {
         for (i64 k = 0, square = 0; k < p; square = (square + 2 * k + 1) % (2 * p), ++k) {  // k*k modulo 2p
-            table[k] = fft_twiddle_exact(sign * square, 2 * p);
-            spectrum[k] = spectrum[k ? length - k : 0] = fft_twiddle_exact(-sign * square, 2 * p);
+            const Cpx factor = fft_twiddle_exact(sign * square, 2 * p), conjugate = {factor.re, Real(-factor.im)};
+            std::fill_n(table + k * width, width, factor);
+            std::fill_n(spectrum + k * width, width, conjugate);
+            if (k) std::fill_n(spectrum + (length - k) * width, width, conjugate);
         }
     }
 
-    void load(const Cpx* x, i64 stride, Cpx* z) const
+    void load(const Cpx* x, Strides stride, Cpx* z) const
     {
-        if (stride != 1) copy_1d(x, z, p, stride, 1), x = z;
-        multiply(x, table, z, p);
-        std::fill(z + p, z + length, Cpx());
+        if (!is_dense(stride)) copy_2d(x, z, p, width, stride.element, width, stride.neighbour, 1), x = z;
+        multiply(x, table, z, p * width);
+        std::fill(z + p * width, z + length * width, Cpx());
     }
 
-    void apply(Cpx* z, const Cpx*, Cpx*) const { multiply_conjugate(z, spectrum, z, length); }
+    void apply(Cpx* z, const Cpx*, i64, Cpx*, i64) const { multiply(z, spectrum, z, length * width); }
 
-    void store(Cpx* z, Cpx* y, i64 stride) const
+    void store(Cpx* z, Cpx* y, Strides stride) const
     {
-        multiply_conjugate(z, table, stride == 1 ? y : z, p);
-        if (stride != 1) copy_1d(z, y, p, 1, stride);
+        multiply(z, table, is_dense(stride) ? y : z, p * width);
+        if (!is_dense(stride)) copy_2d(z, y, p, width, width, stride.element, 1, stride.neighbour);
     }
+
+private:
+    bool is_dense(Strides stride) const { return stride.element == width && (width == 1 || stride.neighbour == 1); }
 };
 
-// Works in place too: a transform is read completely before it is written.
+// Works in place too: transforms are read completely before they are written.
 template <class Method>
 void run_first_stage(const FftPlan& plan, const Method& method, const FftStage& stage, const Cpx* in, Cpx* out, Cpx* z)
 {
-    for (u64 q = 0; q < stage.m; ++q) {
-        const Cpx* const x = in + q * stage.in_stride;
-        Cpx* const y = out + q * stage.out_stride;
-        method.load(x, stage.m * stage.in_stride, z);
+    const i64 m = stage.m, is = stage.in_stride, os = stage.out_stride;
+    for (i64 q = 0; q < m; q += method.width) {
+        const Cpx* const x = in + q * is;
+        Cpx* const y = out + q * os;
+        method.load(x, {m * is, is}, z);
         plan.children[0].run(z, z);
-        method.apply(z, x, y);
-        plan.children[0].run(z, z);
-        method.store(z, y, stage.m * stage.out_stride);
+        method.apply(z, x, is, y, os);
+        plan.children[1].run(z, z);
+        method.store(z, y, {m * os, os});
     }
+}
+
+// How many of m transforms go side by side: as many as may, but without a rest; or none if they wouldn't fill a cache line.
+i64 choose_width(i64 m, i64 length)
+{
+    i64 width = std::min({m, most_side_by_side(length), max_width});
+    while (m % width) --width;
+    return 2 * width < in_cache_lines ? 1 : width;
 }
 
 bool is_dense(const FftPlan& plan) { return plan.dims[0].is == 1 && plan.dims[0].os == 1; }
 
+// The first stage can read and write with any stride, the others can't.
 template <class Method> void execute_prime(const FftPlan& plan, const Cpx* in, Cpx* out)
 {
     const Scratch scratch(plan);
     const auto& list = plan.get_data<FftStageList>();
+    const auto [n, is, os] = plan.dims[0];
     const Method method(plan, list);
-    Cpx *const z = scratch, *const spare = z + method.length;
-    run_chain(list, in, out, spare, is_dense(plan) ? out : spare + plan.dims[0].n,
+    Cpx *const z = scratch, *const spare = z + method.length * method.width, *const dense = is_dense(plan) ? out : spare + n;
+    Cpx* const to = os == 1 || list.count == 1 ? out : dense;
+    run_chain(list, in, to, spare, dense,
         [&](const FftStage& stage, const Cpx* in, Cpx* out) { run_first_stage(plan, method, stage, in, out, z); });
+    if (to != out) copy_1d(dense, out, n, 1, os);
 }
 
 template <class Method> void prepare(FftPlan& plan)
@@ -192,64 +228,47 @@ template <class Method> void prepare(FftPlan& plan)
     method.prepare(plan.sign);
     plan.children[0].run(method.spectrum, method.spectrum);
     const double scale = 1.0 / double(method.length);
-    for (i64 k = 0; k < method.length; ++k) {
-        const Cpx value = method.spectrum[k];
-        method.spectrum[k] = {Real(value.re * scale), Real(-value.im * scale)};
-    }
+    std::transform(method.spectrum, method.spectrum + method.length * method.width, method.spectrum, [=](Cpx value) {
+        return Cpx{Real(value.re * scale), Real(value.im * scale)};
+    });
 }
 
-struct Names {
-    const char *dense, *strided;
-};
-
-template <class Method> bool solve(FftPlan& plan, const StageFamilies& dense, const StageFamilies& strided, const Names& names)
+template <class Method> bool solve(FftPlan& plan, const char* executor)
 {
-    const auto [n, is, os] = plan.dims[0];
+    constexpr StageFamilies families = {nullptr, &sve_middle, &sve_last};
+    const i64 n = plan.dims[0].n;
     if (plan.kind != Kind::c2c || plan.split || !plan.is_single_1d() || plan.scale.scale || !fft_has_large_prime_factor(n)) return false;
     const Factors factors = fft_factor_c2c(plan, n);
     const i64 p = factors.radix[0];
     if (!Method::accepts(p)) return false;
-    const i64 length = Method::length_for(p);
-    const u64 tables = length * sizeof(Cpx) + p * sizeof(*Method::table);
-    if (!plan.create_work((length + n * (is_dense(plan) ? 1 : 2)) * sizeof(Cpx)) || !fft_plan_create_children(plan, 1)) return false;
-    child(plan, 0).as(Kind::c2c, -1).shape({length, 1, 1}).on(plan.work, plan.work).scale = {};
-    child(plan, 0).measure = false;
+    const i64 length = Method::length_for(p), width = choose_width(n / p, length);
+    const u64 tables = (length * sizeof(Cpx) + p * sizeof(*Method::table)) * width;
+    if (!plan.create_work((length * width + n * (is_dense(plan) ? 1 : 2)) * sizeof(Cpx)) || !fft_plan_create_children(plan, 2))
+        return false;
+    for (const int k : {0, 1}) {  // forward and back
+        Problem& transform = child(plan, k).as(Kind::c2c, k == 0 ? -1 : 1).shape({length, width, width}).batch({width, 1, 1});
+        transform.on(plan.work, plan.work).scale = {};
+        transform.measure = false;
+    }
     if (!fft_plan_children(plan)) return false;
-    plan.install<execute_prime<Method>>(is_dense(plan) ? names.dense : names.strided);
+    plan.install<execute_prime<Method>>(executor);
     const auto build = [&](const Factors& order) {
-        if (!fft_stage_list_build(plan, is_dense(plan) ? dense : strided, order, tables)) return false;
+        if (!fft_stage_list_build(plan, families, order, tables)) return false;
         prepare<Method>(plan);
         return true;
     };
     return build(factors) && (!plan.measure || measure_stage_orders(plan, factors, 1, build));
 }
 
-constexpr StageFamilies neon = {nullptr, &neon_middle, &neon_last}, neon_strided = {nullptr, &neon_middle, &neon_last_strided};
-constexpr StageFamilies sve = {nullptr, &sve_middle, &sve_last};
-constexpr StageFamilies sve_strided = {nullptr, &sve_middle, has_neon_codelets ? &neon_last_strided : &sve_last_strided};
-
 }  // namespace
 
-bool solve_problem_c2c_1d_rader_neon(FftPlan& plan)
-{
-    return solve<Rader>(plan, neon, neon_strided, {"execute_1d_rader_neon", "execute_1d_rader_discrete_neon"});
-}
-
-// Bluestein's way was measured to be faster for multiples of 47 and 59.
+// Bluestein's way was measured to be faster for multiples of 47 and 59 in single and half precision.
 bool solve_problem_c2c_1d_rader_sve(FftPlan& plan)
 {
-    const bool slower = plan.rank > 0 && (plan.last().n % 47 == 0 || plan.last().n % 59 == 0);
-    return (plan.measure || !slower) && solve<Rader>(plan, sve, sve_strided, {"execute_1d_rader_sve", "execute_1d_rader_discrete_sve"});
+    const bool slower = by_precision(false, true, true) && (plan.dims[0].n % 47 == 0 || plan.dims[0].n % 59 == 0);
+    return (plan.measure || !slower) && solve<Rader>(plan, "execute_1d_rader_sve");
 }
 
-bool solve_problem_c2c_1d_bluestein_neon(FftPlan& plan)
-{
-    return solve<Bluestein>(plan, neon, neon_strided, {"execute_1d_bluestein_neon", "execute_1d_bluestein_discrete_neon"});
-}
-
-bool solve_problem_c2c_1d_bluestein_sve(FftPlan& plan)
-{
-    return solve<Bluestein>(plan, sve, sve_strided, {"execute_1d_bluestein_sve", "execute_1d_bluestein_discrete_sve"});
-}
+bool solve_problem_c2c_1d_bluestein_sve(FftPlan& plan) { return solve<Bluestein>(plan, "execute_1d_bluestein_sve"); }
 
 }  // namespace VFFT

@@ -181,8 +181,7 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
     if (has_neon_codelets)
         rows.insert(rows.end(),
             {{"solve_problem_c2c_1d_direct_neon", radices, 1, 1, 0}, {"solve_problem_c2c_1d_direct_discrete_neon", radices, 2, 1, 0},
-                {"solve_problem_c2c_1d_neon", chains, 1, 1, 0}, {"solve_problem_c2c_1d_neon", chains, 5, 1, 0},
-                {"solve_problem_c2c_1d_rader_neon", primes, 1, 1, 0}, {"solve_problem_c2c_1d_bluestein_neon", any_factors, 1, 1, 0}});
+                {"solve_problem_c2c_1d_neon", chains, 1, 1, 0}, {"solve_problem_c2c_1d_neon", chains, 5, 1, 0}});
     for (const Row& row : rows)
         for (const int n : row.lengths)
             for (const int sign : {-1, 1}) {
