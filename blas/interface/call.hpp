@@ -1,18 +1,12 @@
 // The frame of a call of level 2 or 3: its scalars, its report and its line in the log.
 #pragma once
-#include <type_traits>
-
 #include "blas/interface/entry.hpp"
 #include "blas/interface/options.hpp"
 #include "blas/runtime/log.hpp"
 
 namespace blas {
 
-// Scalars come by address, but for the real ones of C programs.
-template <class T> using Scalar = std::conditional_t<is_complex<T>, const void*, T>;
-template <class R> const void* address(const R& scalar) { return &scalar; }
-inline const void* address(const void* scalar) { return scalar; }
-template <class T> T value(const void* scalar) { return *static_cast<const T*>(scalar); }
+template <class T> using Scalar = C::Scalar<T>;
 
 // What the log calls the four ways in which a call ends; null: nothing is written.
 struct Endings {

@@ -79,21 +79,14 @@ template <class T, bool by_three = false> void gemm(const char* entry, CBLAS_LAY
 
 using namespace blas;
 
-#define GEMM(name, by_three, T, V)                                                                                               \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, Scalar<T> alpha, \
-        const V* a, int lda, const V* b, int ldb, Scalar<T> beta, V* c, int ldc)                                                 \
-    {                                                                                                                            \
-        gemm<T, by_three>(__func__, layout,                                                                                      \
-            {operation<T>(transa), operation<T>(transb), m, n, k, address(alpha), a, lda, b, ldb, address(beta), c, ldc});       \
-    }                                                                                                                            \
-    void name##_(const char* transa, const char* transb, const int* m, const int* n, const int* k, const V* alpha, const V* a,   \
-        const int* lda, const V* b, const int* ldb, const V* beta, V* c, const int* ldc)                                         \
-    {                                                                                                                            \
-        if (given(transa, transb, m, n, k, lda, ldb, ldc))                                                                       \
-            gemm<T, by_three>(__func__, CblasColMajor,                                                                           \
-                {operation<T>(transa), operation<T>(transb), *m, *n, *k, alpha, a, *lda, b, *ldb, beta, c, *ldc});               \
+#define GEMM(F, name, T, V, by_three)                                                                                                    \
+    void name(LAYOUT_##F F::Transpose transa, F::Transpose transb, F::Int m, F::Int n, F::Int k, F::Scalar<T> alpha, const V* a,         \
+        F::Int lda, const V* b, F::Int ldb, F::Scalar<T> beta, V* c, F::Int ldc)                                                         \
+    {                                                                                                                                    \
+        if (given(transa, transb, m, n, k, lda, ldb, ldc))                                                                               \
+            gemm<T, by_three>(__func__, layout,                                                                                          \
+                {operation<T>(transa), operation<T>(transb), value(m), value(n), value(k), address(alpha), a, value(lda), b, value(ldb), \
+                    address(beta), c, value(ldc)});                                                                                      \
     }
-#define FOUR(t, T, V) GEMM(t##gemm, false, T, V)
-#define THREE(t, T, V) GEMM(t##gemm3m, true, T, V)
-ALL_TYPES(FOUR)
-COMPLEX_TYPES(THREE)
+ALL_ENTRIES(GEMM, gemm, false)
+COMPLEX_ENTRIES(GEMM, gemm3m, true)

@@ -40,10 +40,10 @@ template <class T, bool conjugate> void add_repeatedly(int n, kernel::Scalar<T> 
 }
 
 template <class T, bool conjugate = false>
-INLINE void axpy(const char* entry, int n, const T* given_alpha, const void* x, int incx, void* y, int incy)
+INLINE void axpy(const char* entry, int n, const void* given_alpha, const void* x, int incx, void* y, int incy)
 {
     static constexpr T zero{};
-    const T& alpha = given_alpha ? *given_alpha : zero;
+    const T& alpha = given_alpha ? *static_cast<const T*>(given_alpha) : zero;
     const bool idle = n <= 0 || !x || !y || equals(alpha, Real<T>(0));
     if (incx == 0 && incy == 0)
         return run(entry, {by_default}, n, idle, add_repeatedly<T, conjugate>, n, alpha, static_cast<const T*>(x), static_cast<T*>(y));
@@ -58,9 +58,11 @@ template <class T> void combine(int n, const T* alpha, const T* x, int incx, con
     else if (equals(*beta, R(1))) kernel::axpy(n, *alpha, x, incx, y, incy);
     else kernel::axpby(n, *alpha, x, incx, *beta, y, incy);
 }
-template <class T> INLINE void axpby(const char* entry, int n, const T* alpha, const void* x, int incx, const T* beta, void* y, int incy)
+template <class T>
+INLINE void axpby(const char* entry, int n, const void* given_alpha, const void* x, int incx, const void* given_beta, void* y, int incy)
 {
     using R = Real<T>;
+    const T *const alpha = static_cast<const T*>(given_alpha), *const beta = static_cast<const T*>(given_beta);
     const bool idle = n <= 0 || !x || !y || !alpha || !beta || (equals(*alpha, R(0)) && equals(*beta, R(1)));
     run(entry, {.count = !is_complex<T>}, n, idle, combine<T>, n, alpha, first<T>(x, n, incx), incx, beta, first<T>(y, n, incy), incy);
 }
@@ -97,8 +99,9 @@ template <class T, bool largest> INLINE int64_t position(const char* entry, int 
 {
     return run(entry, {}, n, n <= 0 || incx <= 0 || !x, largest ? kernel::iamax<T> : kernel::iamin<T>, n, static_cast<const T*>(x), incx);
 }
-// C programs count from 0, and get 0 also for none.
-size_t from_zero(int64_t position) { return position ? position - 1 : 0; }
+// Fortran programs do the same. C programs count from 0, and get 0 also for none.
+template <class F> using Position = std::conditional_t<std::is_same_v<F, C>, size_t, int>;
+template <class F> Position<F> counted(int64_t position) { return std::is_same_v<F, C> && position > 0 ? position - 1 : position; }
 
 template <class T> struct ByValue;
 template <> struct ByValue<Complex<float>> {
@@ -120,130 +123,94 @@ template <class T> INLINE typename ByValue<T>::Type by_value(T a)
 
 using namespace blas;
 
-#define COPY(t, T, V)                                                                                             \
-    void cblas_##t##copy(int n, const V* x, int incx, V* y, int incy) { copy<T>(__func__, n, x, incx, y, incy); } \
-    void t##copy_(const int* n, const V* x, const int* incx, V* y, const int* incy)                               \
-    {                                                                                                             \
-        if (given(n, incx, incy)) copy<T>(__func__, *n, x, *incx, y, *incy);                                      \
+#define COPY(F, name, T, V)                                                                    \
+    void name(F::Int n, const V* x, F::Int incx, V* y, F::Int incy)                            \
+    {                                                                                          \
+        if (given(n, incx, incy)) copy<T>(__func__, value(n), x, value(incx), y, value(incy)); \
     }
-ALL_TYPES(COPY)
-
-#define SWAP(t, T, V)                                                                                       \
-    void cblas_##t##swap(int n, V* x, int incx, V* y, int incy) { swap<T>(__func__, n, x, incx, y, incy); } \
-    void t##swap_(const int* n, V* x, const int* incx, V* y, const int* incy)                               \
-    {                                                                                                       \
-        if (given(n, incx, incy)) swap<T>(__func__, *n, x, *incx, y, *incy);                                \
+#define SWAP(F, name, T, V)                                                                    \
+    void name(F::Int n, V* x, F::Int incx, V* y, F::Int incy)                                  \
+    {                                                                                          \
+        if (given(n, incx, incy)) swap<T>(__func__, value(n), x, value(incx), y, value(incy)); \
     }
-ALL_TYPES(SWAP)
+ALL_ENTRIES(COPY, copy)
+ALL_ENTRIES(SWAP, swap)
 
-#define SCAL_BY_REAL(t, T, V)                                                                            \
-    void cblas_##t##scal(int n, Real<T> alpha, V* x, int incx) { scal<T>(__func__, n, alpha, x, incx); } \
-    void t##scal_(const int* n, const Real<T>* alpha, V* x, const int* incx)                             \
-    {                                                                                                    \
-        if (given(n, alpha, incx)) scal<T>(__func__, *n, *alpha, x, *incx);                              \
+#define SCAL(F, name, T, V, Factor)                                                                            \
+    void name(F::Int n, F::Scalar<Factor> alpha, V* x, F::Int incx)                                            \
+    {                                                                                                          \
+        if (given(n, alpha, incx)) scal<T>(__func__, value(n), value<Factor>(address(alpha)), x, value(incx)); \
     }
-REAL_FACTORS(SCAL_BY_REAL)
+BOTH_FORMS(SCAL, sscal, float, float, float)
+BOTH_FORMS(SCAL, dscal, double, double, double)
+BOTH_FORMS(SCAL, csscal, Complex<float>, void, float)
+BOTH_FORMS(SCAL, zdscal, Complex<double>, void, double)
+BOTH_FORMS(SCAL, cscal, Complex<float>, void, Complex<float>)
+BOTH_FORMS(SCAL, zscal, Complex<double>, void, Complex<double>)
 
-#define SCAL_BY_COMPLEX(t, T, V)                                                                   \
-    void cblas_##t##scal(int n, const V* alpha, V* x, int incx)                                    \
-    {                                                                                              \
-        if (given(alpha)) scal<T>(__func__, n, *static_cast<const T*>(alpha), x, incx);            \
-    }                                                                                              \
-    void t##scal_(const int* n, const V* alpha, V* x, const int* incx)                             \
-    {                                                                                              \
-        if (given(n, alpha, incx)) scal<T>(__func__, *n, *static_cast<const T*>(alpha), x, *incx); \
+#define AXPY(F, name, T, V, conjugate)                                                              \
+    void name(F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, V* y, F::Int incy)             \
+    {                                                                                               \
+        if (given(n, incx, incy) && (is_complex<T> || given(alpha)))                                \
+            axpy<T, conjugate>(__func__, value(n), address(alpha), x, value(incx), y, value(incy)); \
     }
-COMPLEX_TYPES(SCAL_BY_COMPLEX)
-
-#define AXPY_REAL(t, T, V)                                                                                                      \
-    void cblas_##t##axpy(int n, T alpha, const T* x, int incx, T* y, int incy) { axpy(__func__, n, &alpha, x, incx, y, incy); } \
-    void t##axpy_(const int* n, const T* alpha, const T* x, const int* incx, T* y, const int* incy)                             \
-    {                                                                                                                           \
-        if (given(n, alpha, incx, incy)) axpy(__func__, *n, alpha, x, *incx, y, *incy);                                         \
+#define AXPBY(F, name, T, V)                                                                               \
+    void name(F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, F::Scalar<T> beta, V* y, F::Int incy) \
+    {                                                                                                      \
+        if (given(n, incx, incy) && (is_complex<T> || given(alpha, beta)))                                 \
+            axpby<T>(__func__, value(n), address(alpha), x, value(incx), address(beta), y, value(incy));   \
     }
-REAL_TYPES(AXPY_REAL)
+ALL_ENTRIES(AXPY, axpy, false)
+COMPLEX_ENTRIES(AXPY, axpyc, true)
+ALL_ENTRIES(AXPBY, axpby)
 
-#define AXPY_COMPLEX(name, T, conjugate)                                                                              \
-    void cblas_##name(int n, const void* alpha, const void* x, int incx, void* y, int incy)                           \
-    {                                                                                                                 \
-        axpy<T, conjugate>(__func__, n, static_cast<const T*>(alpha), x, incx, y, incy);                              \
-    }                                                                                                                 \
-    void name##_(const int* n, const void* alpha, const void* x, const int* incx, void* y, const int* incy)           \
-    {                                                                                                                 \
-        if (given(n, incx, incy)) axpy<T, conjugate>(__func__, *n, static_cast<const T*>(alpha), x, *incx, y, *incy); \
+#define DOT(F, name, T, V)                                                                            \
+    T name(F::Int n, const T* x, F::Int incx, const T* y, F::Int incy)                                \
+    {                                                                                                 \
+        return given(n, incx, incy) ? dot<T>(__func__, value(n), x, value(incx), y, value(incy)) : 0; \
     }
-#define AXPY_AND_AXPYC(t, T, V) AXPY_COMPLEX(t##axpy, T, false) AXPY_COMPLEX(t##axpyc, T, true)
-COMPLEX_TYPES(AXPY_AND_AXPYC)
-
-#define AXPBY_REAL(t, T, V)                                                                                         \
-    void cblas_##t##axpby(int n, T alpha, const T* x, int incx, T beta, T* y, int incy)                             \
-    {                                                                                                               \
-        axpby(__func__, n, &alpha, x, incx, &beta, y, incy);                                                        \
-    }                                                                                                               \
-    void t##axpby_(const int* n, const T* alpha, const T* x, const int* incx, const T* beta, T* y, const int* incy) \
-    {                                                                                                               \
-        if (given(n, alpha, beta, incx, incy)) axpby(__func__, *n, alpha, x, *incx, beta, y, *incy);                \
+#define COMPLEX_DOT(F, name, T, V, conjugate)                                                                                \
+    ByValue<T>::Type name(F::Int n, const void* x, F::Int incx, const void* y, F::Int incy)                                  \
+    {                                                                                                                        \
+        return by_value(given(n, incx, incy) ? dot<T, conjugate>(__func__, value(n), x, value(incx), y, value(incy)) : T{}); \
     }
-REAL_TYPES(AXPBY_REAL)
-
-#define AXPBY_COMPLEX(t, T, V)                                                                                                        \
-    void cblas_##t##axpby(int n, const V* alpha, const V* x, int incx, const V* beta, V* y, int incy)                                 \
-    {                                                                                                                                 \
-        axpby(__func__, n, static_cast<const T*>(alpha), x, incx, static_cast<const T*>(beta), y, incy);                              \
-    }                                                                                                                                 \
-    void t##axpby_(const int* n, const V* alpha, const V* x, const int* incx, const V* beta, V* y, const int* incy)                   \
-    {                                                                                                                                 \
-        if (given(n, incx, incy)) axpby(__func__, *n, static_cast<const T*>(alpha), x, *incx, static_cast<const T*>(beta), y, *incy); \
-    }
-COMPLEX_TYPES(AXPBY_COMPLEX)
-
-#define DOT_REAL(t, T, V)                                                                                                 \
-    T cblas_##t##dot(int n, const T* x, int incx, const T* y, int incy) { return dot<T>(__func__, n, x, incx, y, incy); } \
-    T t##dot_(const int* n, const T* x, const int* incx, const T* y, const int* incy)                                     \
-    {                                                                                                                     \
-        return given(n, incx, incy) ? dot<T>(__func__, *n, x, *incx, y, *incy) : 0;                                       \
-    }
-REAL_TYPES(DOT_REAL)
-
-#define DOT_COMPLEX(name, T, conjugate)                                                                             \
-    ByValue<T>::Type cblas_##name(int n, const void* x, int incx, const void* y, int incy)                          \
-    {                                                                                                               \
-        return by_value(dot<T, conjugate>(__func__, n, x, incx, y, incy));                                          \
-    }                                                                                                               \
-    ByValue<T>::Type name##_(const int* n, const void* x, const int* incx, const void* y, const int* incy)          \
-    {                                                                                                               \
-        return by_value(given(n, incx, incy) ? dot<T, conjugate>(__func__, *n, x, *incx, y, *incy) : T{});          \
-    }                                                                                                               \
+#define DOT_BY_ADDRESS(name, T, conjugate)                                                                          \
     void cblas_##name##_sub(int n, const void* x, int incx, const void* y, int incy, void* result)                  \
     {                                                                                                               \
         if (given(result)) *static_cast<T*>(result) = dot<T, conjugate>(__func__, n, x, incx, y, incy, by_default); \
     }
-#define DOTU_AND_DOTC(t, T, V) DOT_COMPLEX(t##dotu, T, false) DOT_COMPLEX(t##dotc, T, true)
-COMPLEX_TYPES(DOTU_AND_DOTC)
+#define DOTS_BY_ADDRESS(t, T, V) DOT_BY_ADDRESS(t##dotu, T, false) DOT_BY_ADDRESS(t##dotc, T, true)
+REAL_ENTRIES(DOT, dot)
+COMPLEX_ENTRIES(COMPLEX_DOT, dotu, false)
+COMPLEX_ENTRIES(COMPLEX_DOT, dotc, true)
+COMPLEX_TYPES(DOTS_BY_ADDRESS)
 
-double cblas_dsdot(int n, const float* x, int incx, const float* y, int incy) { return dsdot(__func__, n, x, incx, y, incy); }
-double dsdot_(const int* n, const float* x, const int* incx, const float* y, const int* incy)
-{
-    return given(n, incx, incy) ? dsdot(__func__, *n, x, *incx, y, *incy) : 0;
-}
-float cblas_sdsdot(int n, float alpha, const float* x, int incx, const float* y, int incy)
-{
-    return sdsdot(__func__, n, alpha, x, incx, y, incy);
-}
-float sdsdot_(const int* n, const float* alpha, const float* x, const int* incx, const float* y, const int* incy)
-{
-    return given(n, alpha, incx, incy) ? sdsdot(__func__, *n, *alpha, x, *incx, y, *incy) : 0;
-}
+#define DSDOT(F, name)                                                                               \
+    double name(F::Int n, const float* x, F::Int incx, const float* y, F::Int incy)                  \
+    {                                                                                                \
+        return given(n, incx, incy) ? dsdot(__func__, value(n), x, value(incx), y, value(incy)) : 0; \
+    }
+#define SDSDOT(F, name)                                                                                                    \
+    float name(F::Int n, F::Scalar<float> alpha, const float* x, F::Int incx, const float* y, F::Int incy)                 \
+    {                                                                                                                      \
+        return given(n, alpha, incx, incy) ? sdsdot(__func__, value(n), value(alpha), x, value(incx), y, value(incy)) : 0; \
+    }
+BOTH_FORMS(DSDOT, dsdot)
+BOTH_FORMS(SDSDOT, sdsdot)
 
-#define MEASURE(t, T, V)                                                                                                         \
-    Real<T> cblas_##t##asum(int n, const V* x, int incx) { return asum<T>(__func__, n, x, incx); }                               \
-    Real<T> t##asum_(const int* n, const V* x, const int* incx) { return given(n, incx) ? asum<T>(__func__, *n, x, *incx) : 0; } \
-    Real<T> cblas_##t##nrm2(int n, const V* x, int incx) { return nrm2<T>(__func__, n, x, incx); }                               \
-    Real<T> t##nrm2_(const int* n, const V* x, const int* incx) { return given(n, incx) ? nrm2<T>(__func__, *n, x, *incx) : 0; }
-REAL_RESULTS(MEASURE)
+#define MEASURE(F, name, T, V, routine) \
+    Real<T> name(F::Int n, const V* x, F::Int incx) { return given(n, incx) ? routine<T>(__func__, value(n), x, value(incx)) : 0; }
+REAL_ENTRIES(MEASURE, asum, asum)
+BOTH_FORMS(MEASURE, scasum, Complex<float>, void, asum)
+BOTH_FORMS(MEASURE, dzasum, Complex<double>, void, asum)
+REAL_ENTRIES(MEASURE, nrm2, nrm2)
+BOTH_FORMS(MEASURE, scnrm2, Complex<float>, void, nrm2)
+BOTH_FORMS(MEASURE, dznrm2, Complex<double>, void, nrm2)
 
-#define POSITION(name, T, V, largest)                                                                                  \
-    size_t cblas_##name(int n, const V* x, int incx) { return from_zero(position<T, largest>(__func__, n, x, incx)); } \
-    int name##_(const int* n, const V* x, const int* incx) { return given(n, incx) ? position<T, largest>(__func__, *n, x, *incx) : 0; }
-#define POSITIONS(t, T, V) POSITION(i##t##amax, T, V, true) POSITION(i##t##amin, T, V, false)
+#define POSITION(F, name, T, V, largest)                                                                  \
+    Position<F> name(F::Int n, const V* x, F::Int incx)                                                   \
+    {                                                                                                     \
+        return given(n, incx) ? counted<F>(position<T, largest>(__func__, value(n), x, value(incx))) : 0; \
+    }
+#define POSITIONS(t, T, V) BOTH_FORMS(POSITION, i##t##amax, T, V, true) BOTH_FORMS(POSITION, i##t##amin, T, V, false)
 ALL_TYPES(POSITIONS)

@@ -47,7 +47,3 @@ INLINE Result run(const char* entry, LogRule rule, int n, bool idle, Result (*wo
 }
 
 }  // namespace blas
-
-// The forms of an entry for routines whose results or factors are real: also their letters differ.
-#define REAL_RESULTS(ENTRY) REAL_TYPES(ENTRY) ENTRY(sc, Complex<float>, void) ENTRY(dz, Complex<double>, void)
-#define REAL_FACTORS(ENTRY) REAL_TYPES(ENTRY) ENTRY(cs, Complex<float>, void) ENTRY(zd, Complex<double>, void)

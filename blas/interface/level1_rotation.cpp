@@ -164,31 +164,30 @@ template <class R> INLINE void rotmg(const char* entry, R* d1, R* d2, R* x1, R y
 
 using namespace blas;
 
-#define ROT(t, T, V)                                                                                                                  \
-    void cblas_##t##rot(int n, V* x, int incx, V* y, int incy, Real<T> c, Real<T> s) { rot<T>(__func__, n, x, incx, y, incy, c, s); } \
-    void t##rot_(const int* n, V* x, const int* incx, V* y, const int* incy, const Real<T>* c, const Real<T>* s)                      \
-    {                                                                                                                                 \
-        if (given(n, incx, incy, c, s)) rot<T>(__func__, *n, x, *incx, y, *incy, *c, *s);                                             \
+#define ROT(F, name, T, V)                                                                                              \
+    void name(F::Int n, V* x, F::Int incx, V* y, F::Int incy, F::Scalar<Real<T>> c, F::Scalar<Real<T>> s)               \
+    {                                                                                                                   \
+        if (given(n, incx, incy, c, s)) rot<T>(__func__, value(n), x, value(incx), y, value(incy), value(c), value(s)); \
     }
-REAL_FACTORS(ROT)
+REAL_ENTRIES(ROT, rot)
+BOTH_FORMS(ROT, csrot, Complex<float>, void)
+BOTH_FORMS(ROT, zdrot, Complex<double>, void)
 
-#define ROTM(t, T, V)                                                                                                           \
-    void cblas_##t##rotm(int n, T* x, int incx, T* y, int incy, const T* param) { rotm(__func__, n, x, incx, y, incy, param); } \
-    void t##rotm_(const int* n, T* x, const int* incx, T* y, const int* incy, const T* param)                                   \
-    {                                                                                                                           \
-        if (given(n, incx, incy)) rotm(__func__, *n, x, *incx, y, *incy, param);                                                \
+#define ROTM(F, name, T, V)                                                                        \
+    void name(F::Int n, T* x, F::Int incx, T* y, F::Int incy, const T* param)                      \
+    {                                                                                              \
+        if (given(n, incx, incy)) rotm(__func__, value(n), x, value(incx), y, value(incy), param); \
     }
-REAL_TYPES(ROTM)
-
-#define ROTG(t, T, V)                                                                                      \
-    void cblas_##t##rotg(T* a, T* b, T* c, T* s) { rotg(__func__, a, b, c, s); }                           \
-    void t##rotg_(T* a, T* b, T* c, T* s) { rotg(__func__, a, b, c, s); }                                  \
-    void cblas_##t##rotmg(T* d1, T* d2, T* x1, T y1, T* param) { rotmg(__func__, d1, d2, x1, y1, param); } \
-    void t##rotmg_(T* d1, T* d2, T* x1, const T* y1, T* param)                                             \
-    {                                                                                                      \
-        if (given(y1)) rotmg(__func__, d1, d2, x1, *y1, param);                                            \
+#define ROTG(F, name, T, V) \
+    void name(T* a, T* b, T* c, T* s) { rotg(__func__, a, b, c, s); }
+#define ROTMG(F, name, T, V)                                          \
+    void name(T* d1, T* d2, T* x1, F::Scalar<T> y1, T* param)         \
+    {                                                                 \
+        if (given(y1)) rotmg(__func__, d1, d2, x1, value(y1), param); \
     }
-REAL_TYPES(ROTG)
+REAL_ENTRIES(ROTM, rotm)
+REAL_ENTRIES(ROTG, rotg)
+REAL_ENTRIES(ROTMG, rotmg)
 
 #define ROTG_COMPLEX(t, T, V)                                                                \
     void t##rotg_(V* a, const V* b, Real<T>* c, V* s)                                        \

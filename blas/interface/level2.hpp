@@ -32,6 +32,21 @@ template <class A> struct Half {
     }
 };
 
+// A half as the arguments of an entry, in either form, describe it.
+template <class A> using Untyped = std::conditional_t<std::is_const_v<A>, const void, void>;
+template <class A, class Int> Half<Untyped<A>> full(CBLAS_LAYOUT layout, int triangle, Int n, A* a, Int lda)
+{
+    return {driver::Storage::full, layout, triangle, value(n), 0, a, value(lda)};
+}
+template <class A, class Int> Half<Untyped<A>> band(CBLAS_LAYOUT layout, int triangle, Int n, Int k, A* a, Int lda)
+{
+    return {driver::Storage::band, layout, triangle, value(n), value(k), a, value(lda)};
+}
+template <class A, class Int> Half<Untyped<A>> packed(CBLAS_LAYOUT layout, int triangle, Int n, A* a)
+{
+    return {driver::Storage::packed, layout, triangle, value(n), 0, a, 0};
+}
+
 // A caller's vector from its element 0 on.
 template <class T> struct Strided {
     T* first;

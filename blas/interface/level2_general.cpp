@@ -90,47 +90,31 @@ template <class T> void ger(const char* entry, CBLAS_LAYOUT layout, bool conjuga
 
 using namespace blas;
 
-#define GEMV(t, T, V)                                                                                                                     \
-    void cblas_##t##gemv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, Scalar<T> alpha, const V* a, int lda, const V* x,      \
-        int incx, Scalar<T> beta, V* y, int incy)                                                                                         \
-    {                                                                                                                                     \
-        if (given(address(alpha), address(beta)))                                                                                         \
-            gemv<T>(__func__, layout, operation<T>(trans), m, n, address(alpha), a, lda, x, incx, address(beta), y, incy);                \
-    }                                                                                                                                     \
-    void t##gemv_(const char* trans, const int* m, const int* n, const V* alpha, const V* a, const int* lda, const V* x, const int* incx, \
-        const V* beta, V* y, const int* incy)                                                                                             \
-    {                                                                                                                                     \
-        if (given(trans, m, n, lda, incx, incy, alpha, beta))                                                                             \
-            gemv<T>(__func__, CblasColMajor, operation_with_x<T>(trans), *m, *n, alpha, a, *lda, x, *incx, beta, y, *incy);               \
+#define GEMV(F, name, T, V)                                                                                                           \
+    void name(LAYOUT_##F F::Transpose trans, F::Int m, F::Int n, F::Scalar<T> alpha, const V* a, F::Int lda, const V* x, F::Int incx, \
+        F::Scalar<T> beta, V* y, F::Int incy)                                                                                         \
+    {                                                                                                                                 \
+        if (given(trans, m, n, alpha, lda, incx, beta, incy))                                                                         \
+            gemv<T>(__func__, layout, operation_with_x<T>(trans), value(m), value(n), address(alpha), a, value(lda), x, value(incx),  \
+                address(beta), y, value(incy));                                                                                       \
     }
-ALL_TYPES(GEMV)
-
-#define GBMV(t, T, V)                                                                                                                      \
-    void cblas_##t##gbmv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, int kl, int ku, Scalar<T> alpha, const V* a, int lda,   \
-        const V* x, int incx, Scalar<T> beta, V* y, int incy)                                                                              \
+#define GBMV(F, name, T, V)                                                                                                                \
+    void name(LAYOUT_##F F::Transpose trans, F::Int m, F::Int n, F::Int kl, F::Int ku, F::Scalar<T> alpha, const V* a, F::Int lda,         \
+        const V* x, F::Int incx, F::Scalar<T> beta, V* y, F::Int incy)                                                                     \
     {                                                                                                                                      \
-        if (given(address(alpha), address(beta)))                                                                                          \
-            gbmv<T>(__func__, layout, operation<T>(trans), m, n, kl, ku, address(alpha), a, lda, x, incx, address(beta), y, incy);         \
-    }                                                                                                                                      \
-    void t##gbmv_(const char* trans, const int* m, const int* n, const int* kl, const int* ku, const V* alpha, const V* a, const int* lda, \
-        const V* x, const int* incx, const V* beta, V* y, const int* incy)                                                                 \
-    {                                                                                                                                      \
-        if (given(trans, m, n, kl, ku, lda, incx, incy, alpha, beta))                                                                      \
-            gbmv<T>(__func__, CblasColMajor, operation_with_x<T>(trans), *m, *n, *kl, *ku, alpha, a, *lda, x, *incx, beta, y, *incy);      \
+        if (given(trans, m, n, kl, ku, alpha, lda, incx, beta, incy))                                                                      \
+            gbmv<T>(__func__, layout, operation_with_x<T>(trans), value(m), value(n), value(kl), value(ku), address(alpha), a, value(lda), \
+                x, value(incx), address(beta), y, value(incy));                                                                            \
     }
-ALL_TYPES(GBMV)
+ALL_ENTRIES(GEMV, gemv)
+ALL_ENTRIES(GBMV, gbmv)
 
-#define GER(name, T, V, conjugate)                                                                                                       \
-    void cblas_##name(CBLAS_LAYOUT layout, int m, int n, Scalar<T> alpha, const V* x, int incx, const V* y, int incy, V* a, int lda)     \
-    {                                                                                                                                    \
-        ger<T>(__func__, layout, conjugate, m, n, address(alpha), x, incx, y, incy, a, lda);                                             \
-    }                                                                                                                                    \
-    void name##_(                                                                                                                        \
-        const int* m, const int* n, const V* alpha, const V* x, const int* incx, const V* y, const int* incy, V* a, const int* lda)      \
-    {                                                                                                                                    \
-        if (given(m, n, incx, incy, lda, alpha)) ger<T>(__func__, CblasColMajor, conjugate, *m, *n, alpha, x, *incx, y, *incy, a, *lda); \
+#define GER(F, name, T, V, conjugate)                                                                                                \
+    void name(LAYOUT_##F F::Int m, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a, F::Int lda) \
+    {                                                                                                                                \
+        if (given(m, n, incx, incy, lda) && F::given(alpha))                                                                         \
+            ger<T>(__func__, layout, conjugate, value(m), value(n), address(alpha), x, value(incx), y, value(incy), a, value(lda));  \
     }
-#define GER_REAL(t, T, V) GER(t##ger, T, V, false)
-#define GER_COMPLEX(t, T, V) GER(t##geru, T, V, false) GER(t##gerc, T, V, true)
-REAL_TYPES(GER_REAL)
-COMPLEX_TYPES(GER_COMPLEX)
+REAL_ENTRIES(GER, ger, false)
+COMPLEX_ENTRIES(GER, geru, false)
+COMPLEX_ENTRIES(GER, gerc, true)

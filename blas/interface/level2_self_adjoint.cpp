@@ -14,6 +14,9 @@ constexpr Endings regular{by_default, by_default, by_default, general};
 constexpr Endings always_default{by_default, by_default, by_default, by_default};
 constexpr Endings silent_without_memory{by_default, by_default, nullptr, general};
 
+// In a Fortran program, letters V and M are those that row-major calls come to.
+template <class T> int half(const char* uplo) { return place(uplo, is_complex<T> ? "ULVM" : "UL"); }
+template <class T> int half(CBLAS_UPLO uplo) { return triangle(uplo); }
 template <class T> int half_by_columns(CBLAS_LAYOUT layout, int triangle)
 {
     const int other = by_columns(layout, triangle);
@@ -86,98 +89,66 @@ template <class T> void update(const char* entry, Half<void> a, const void* alph
 
 using namespace blas;
 
-#define PRODUCT_FULL(name, T, V, letters)                                                                                                 \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, Scalar<T> alpha, const V* a, int lda, const V* x, int incx,            \
-        Scalar<T> beta, V* y, int incy)                                                                                                   \
-    {                                                                                                                                     \
-        add_product<T>(__func__, {Storage::full, layout, triangle(uplo), n, 0, a, lda}, address(alpha), x, incx, address(beta), y, incy); \
-    }                                                                                                                                     \
-    void name##_(const char* uplo, const int* n, const V* alpha, const V* a, const int* lda, const V* x, const int* incx, const V* beta,  \
-        V* y, const int* incy)                                                                                                            \
-    {                                                                                                                                     \
-        if (given(uplo, n, lda, incx, incy) && (is_complex<T> || given(alpha, beta)))                                                     \
-            add_product<T>(                                                                                                               \
-                __func__, {Storage::full, CblasColMajor, place(uplo, letters), *n, 0, a, *lda}, alpha, x, *incx, beta, y, *incy);         \
+#define FULL_PRODUCT(F, name, T, V)                                                                                                      \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* a, F::Int lda, const V* x, F::Int incx, F::Scalar<T> beta, \
+        V* y, F::Int incy)                                                                                                               \
+    {                                                                                                                                    \
+        if (given(uplo, n, lda, incx, incy) && (is_complex<T> || given(alpha, beta)))                                                    \
+            add_product<T>(                                                                                                              \
+                __func__, full(layout, half<T>(uplo), n, a, lda), address(alpha), x, value(incx), address(beta), y, value(incy));        \
     }
-#define PRODUCT_BAND(name, T, V, letters)                                                                                                 \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, int k, Scalar<T> alpha, const V* a, int lda, const V* x, int incx,     \
-        Scalar<T> beta, V* y, int incy)                                                                                                   \
-    {                                                                                                                                     \
-        add_product<T>(__func__, {Storage::band, layout, triangle(uplo), n, k, a, lda}, address(alpha), x, incx, address(beta), y, incy); \
-    }                                                                                                                                     \
-    void name##_(const char* uplo, const int* n, const int* k, const V* alpha, const V* a, const int* lda, const V* x, const int* incx,   \
-        const V* beta, V* y, const int* incy)                                                                                             \
-    {                                                                                                                                     \
-        if (given(uplo, n, k, lda, incx, incy) && (is_complex<T> || given(alpha, beta)))                                                  \
-            add_product<T>(                                                                                                               \
-                __func__, {Storage::band, CblasColMajor, place(uplo, letters), *n, *k, a, *lda}, alpha, x, *incx, beta, y, *incy);        \
+#define BAND_PRODUCT(F, name, T, V)                                                                                                  \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Int k, F::Scalar<T> alpha, const V* a, F::Int lda, const V* x, F::Int incx,      \
+        F::Scalar<T> beta, V* y, F::Int incy)                                                                                        \
+    {                                                                                                                                \
+        if (given(uplo, n, k, lda, incx, incy) && (is_complex<T> || given(alpha, beta)))                                             \
+            add_product<T>(                                                                                                          \
+                __func__, band(layout, half<T>(uplo), n, k, a, lda), address(alpha), x, value(incx), address(beta), y, value(incy)); \
     }
-#define PRODUCT_PACKED(name, T, V)                                                                                                         \
-    void cblas_##name(                                                                                                                     \
-        CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, Scalar<T> alpha, const V* ap, const V* x, int incx, Scalar<T> beta, V* y, int incy)   \
-    {                                                                                                                                      \
-        add_product<T>(__func__, {Storage::packed, layout, triangle(uplo), n, 0, ap, 0}, address(alpha), x, incx, address(beta), y, incy); \
-    }                                                                                                                                      \
-    void name##_(                                                                                                                          \
-        const char* uplo, const int* n, const V* alpha, const V* ap, const V* x, const int* incx, const V* beta, V* y, const int* incy)    \
+#define PACKED_PRODUCT(F, name, T, V)                                                                                                      \
+    void name(                                                                                                                             \
+        LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* a, const V* x, F::Int incx, F::Scalar<T> beta, V* y, F::Int incy)  \
     {                                                                                                                                      \
         if (given(uplo, n, incx, incy) && (is_complex<T> || given(alpha, beta)))                                                           \
-            add_product<T>(__func__, {Storage::packed, CblasColMajor, triangle(uplo), *n, 0, ap, 0}, alpha, x, *incx, beta, y, *incy);     \
+            add_product<T>(__func__, packed(layout, triangle(uplo), n, a), address(alpha), x, value(incx), address(beta), y, value(incy)); \
     }
-#define PRODUCTS_REAL(t, T, V) PRODUCT_FULL(t##symv, T, V, "UL") PRODUCT_BAND(t##sbmv, T, V, "UL") PRODUCT_PACKED(t##spmv, T, V)
-#define PRODUCTS_COMPLEX(t, T, V) PRODUCT_FULL(t##hemv, T, V, "ULVM") PRODUCT_BAND(t##hbmv, T, V, "ULVM") PRODUCT_PACKED(t##hpmv, T, V)
-REAL_TYPES(PRODUCTS_REAL)
-COMPLEX_TYPES(PRODUCTS_COMPLEX)
+REAL_ENTRIES(FULL_PRODUCT, symv)
+REAL_ENTRIES(BAND_PRODUCT, sbmv)
+REAL_ENTRIES(PACKED_PRODUCT, spmv)
+COMPLEX_ENTRIES(FULL_PRODUCT, hemv)
+COMPLEX_ENTRIES(BAND_PRODUCT, hbmv)
+COMPLEX_ENTRIES(PACKED_PRODUCT, hpmv)
 
-// A real C entry without x or A ends silently, a complex one with a line in the log.
-#define UPDATE_FULL(name, T, V)                                                                                                       \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, Real<T> alpha, const V* x, int incx, V* a, int lda)                \
-    {                                                                                                                                 \
-        if (is_complex<T> || given(x, a)) update<T>(__func__, {Storage::full, layout, triangle(uplo), n, 0, a, lda}, alpha, x, incx); \
-    }                                                                                                                                 \
-    void name##_(const char* uplo, const int* n, const Real<T>* alpha, const V* x, const int* incx, V* a, const int* lda)             \
-    {                                                                                                                                 \
-        if (given(uplo, n, alpha, x, incx, a, lda))                                                                                   \
-            update<T>(__func__, {Storage::full, CblasColMajor, triangle(uplo), *n, 0, a, *lda}, *alpha, x, *incx);                    \
+// Without x or A, only the C entries for complex matrices write a line in the log.
+#define FULL_UPDATE(F, name, T, V)                                                                                    \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<Real<T>> alpha, const V* x, F::Int incx, V* a, F::Int lda) \
+    {                                                                                                                 \
+        if (given(uplo, n, alpha, incx, lda) && (is_complex<T> ? F::given(x, a) : given(x, a)))                       \
+            update<T>(__func__, full(layout, triangle(uplo), n, a, lda), value(alpha), x, value(incx));               \
     }
-#define UPDATE_PACKED(name, T, V)                                                                                                       \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, Real<T> alpha, const V* x, int incx, V* ap)                          \
-    {                                                                                                                                   \
-        if (is_complex<T> || given(x, ap)) update<T>(__func__, {Storage::packed, layout, triangle(uplo), n, 0, ap, 0}, alpha, x, incx); \
-    }                                                                                                                                   \
-    void name##_(const char* uplo, const int* n, const Real<T>* alpha, const V* x, const int* incx, V* ap)                              \
-    {                                                                                                                                   \
-        if (given(uplo, n, alpha, x, incx, ap))                                                                                         \
-            update<T>(__func__, {Storage::packed, CblasColMajor, triangle(uplo), *n, 0, ap, 0}, *alpha, x, *incx);                      \
+#define PACKED_UPDATE(F, name, T, V)                                                                      \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<Real<T>> alpha, const V* x, F::Int incx, V* a) \
+    {                                                                                                     \
+        if (given(uplo, n, alpha, incx) && (is_complex<T> ? F::given(x, a) : given(x, a)))                \
+            update<T>(__func__, packed(layout, triangle(uplo), n, a), value(alpha), x, value(incx));      \
     }
-#define UPDATE2_FULL(name, T, V)                                                                                                        \
-    void cblas_##name(                                                                                                                  \
-        CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, Scalar<T> alpha, const V* x, int incx, const V* y, int incy, V* a, int lda)        \
-    {                                                                                                                                   \
-        if (is_complex<T> || given(x, a))                                                                                               \
-            update<T>(__func__, {Storage::full, layout, triangle(uplo), n, 0, a, lda}, address(alpha), x, incx, y, incy);               \
-    }                                                                                                                                   \
-    void name##_(                                                                                                                       \
-        const char* uplo, const int* n, const V* alpha, const V* x, const int* incx, const V* y, const int* incy, V* a, const int* lda) \
-    {                                                                                                                                   \
-        if (given(uplo, n, x, incx, incy, a, lda) && (is_complex<T> ? given(y) : given(alpha)))                                         \
-            update<T>(__func__, {Storage::full, CblasColMajor, triangle(uplo), *n, 0, a, *lda}, alpha, x, *incx, y, *incy);             \
+#define FULL_UPDATE_BY_TWO(F, name, T, V)                                                                                                \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a, F::Int lda) \
+    {                                                                                                                                    \
+        if (given(uplo, n, incx, incy, lda) && (is_complex<T> ? F::given(x, y, a) : given(alpha, x, a)))                                 \
+            update<T>(__func__, full(layout, triangle(uplo), n, a, lda), address(alpha), x, value(incx), y, value(incy));                \
     }
-#define UPDATE2_PACKED(name, T, V)                                                                                                     \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, int n, Scalar<T> alpha, const V* x, int incx, const V* y, int incy, V* ap) \
-    {                                                                                                                                  \
-        if (is_complex<T> || given(x, ap))                                                                                             \
-            update<T>(__func__, {Storage::packed, layout, triangle(uplo), n, 0, ap, 0}, address(alpha), x, incx, y, incy);             \
-    }                                                                                                                                  \
-    void name##_(const char* uplo, const int* n, const V* alpha, const V* x, const int* incx, const V* y, const int* incy, V* ap)      \
-    {                                                                                                                                  \
-        if (given(uplo, n, x, incx, incy, ap) && (is_complex<T> ? given(y) : given(alpha)))                                            \
-            update<T>(__func__, {Storage::packed, CblasColMajor, triangle(uplo), *n, 0, ap, 0}, alpha, x, *incx, y, *incy);            \
+#define PACKED_UPDATE_BY_TWO(F, name, T, V)                                                                                  \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a) \
+    {                                                                                                                        \
+        if (given(uplo, n, incx, incy) && (is_complex<T> ? F::given(x, y, a) : given(alpha, x, a)))                          \
+            update<T>(__func__, packed(layout, triangle(uplo), n, a), address(alpha), x, value(incx), y, value(incy));       \
     }
-#define UPDATES_REAL(t, T, V) \
-    UPDATE_FULL(t##syr, T, V) UPDATE_PACKED(t##spr, T, V) UPDATE2_FULL(t##syr2, T, V) UPDATE2_PACKED(t##spr2, T, V)
-#define UPDATES_COMPLEX(t, T, V) \
-    UPDATE_FULL(t##her, T, V)    \
-    UPDATE_PACKED(t##hpr, T, V) UPDATE2_FULL(t##her2, T, V) UPDATE2_PACKED(t##hpr2, T, V)
-REAL_TYPES(UPDATES_REAL)
-COMPLEX_TYPES(UPDATES_COMPLEX)
+REAL_ENTRIES(FULL_UPDATE, syr)
+REAL_ENTRIES(PACKED_UPDATE, spr)
+REAL_ENTRIES(FULL_UPDATE_BY_TWO, syr2)
+REAL_ENTRIES(PACKED_UPDATE_BY_TWO, spr2)
+COMPLEX_ENTRIES(FULL_UPDATE, her)
+COMPLEX_ENTRIES(PACKED_UPDATE, hpr)
+COMPLEX_ENTRIES(FULL_UPDATE_BY_TWO, her2)
+COMPLEX_ENTRIES(PACKED_UPDATE_BY_TWO, hpr2)

@@ -63,46 +63,28 @@ template <class T, bool solves> void triangular(const char* entry, Matrix a, int
 
 using namespace blas;
 
-#define FULL(name, T, V, solves)                                                                                                          \
-    void cblas_##name(                                                                                                                    \
-        CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const V* a, int lda, V* x, int incx)         \
-    {                                                                                                                                     \
-        triangular<T, solves>(                                                                                                            \
-            __func__, {Storage::full, layout, triangle(uplo), n, 0, a, lda}, operation<T>(trans), diagonal(diag), x, incx);               \
-    }                                                                                                                                     \
-    void name##_(const char* uplo, const char* trans, const char* diag, const int* n, const V* a, const int* lda, V* x, const int* incx)  \
-    {                                                                                                                                     \
-        if (given(uplo, trans, diag, n, lda, incx))                                                                                       \
-            triangular<T, solves>(                                                                                                        \
-                __func__, {Storage::full, CblasColMajor, triangle(uplo), *n, 0, a, *lda}, operation<T>(trans), diagonal(diag), x, *incx); \
-    }
-#define BAND(name, T, V, solves)                                                                                                           \
-    void cblas_##name(                                                                                                                     \
-        CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, int k, const V* a, int lda, V* x, int incx)   \
+#define FULL(F, name, T, V, solves)                                                                                                        \
+    void name(LAYOUT_##F F::Uplo uplo, F::Transpose trans, F::Diag diag, F::Int n, const V* a, F::Int lda, V* x, F::Int incx)              \
     {                                                                                                                                      \
-        triangular<T, solves>(                                                                                                             \
-            __func__, {Storage::band, layout, triangle(uplo), n, k, a, lda}, operation<T>(trans), diagonal(diag), x, incx);                \
-    }                                                                                                                                      \
-    void name##_(const char* uplo, const char* trans, const char* diag, const int* n, const int* k, const V* a, const int* lda, V* x,      \
-        const int* incx)                                                                                                                   \
-    {                                                                                                                                      \
-        if (given(uplo, trans, diag, n, k, lda, incx))                                                                                     \
-            triangular<T, solves>(                                                                                                         \
-                __func__, {Storage::band, CblasColMajor, triangle(uplo), *n, *k, a, *lda}, operation<T>(trans), diagonal(diag), x, *incx); \
+        if (given(uplo, trans, diag, n, lda, incx))                                                                                        \
+            triangular<T, solves>(__func__, full(layout, triangle(uplo), n, a, lda), operation<T>(trans), diagonal(diag), x, value(incx)); \
     }
-#define PACKED(name, T, V, solves)                                                                                                        \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, CBLAS_DIAG diag, int n, const V* ap, V* x, int incx)   \
-    {                                                                                                                                     \
-        triangular<T, solves>(                                                                                                            \
-            __func__, {Storage::packed, layout, triangle(uplo), n, 0, ap, 0}, operation<T>(trans), diagonal(diag), x, incx);              \
-    }                                                                                                                                     \
-    void name##_(const char* uplo, const char* trans, const char* diag, const int* n, const V* ap, V* x, const int* incx)                 \
-    {                                                                                                                                     \
-        if (given(uplo, trans, diag, n, incx))                                                                                            \
-            triangular<T, solves>(                                                                                                        \
-                __func__, {Storage::packed, CblasColMajor, triangle(uplo), *n, 0, ap, 0}, operation<T>(trans), diagonal(diag), x, *incx); \
+#define BAND(F, name, T, V, solves)                                                                                                     \
+    void name(LAYOUT_##F F::Uplo uplo, F::Transpose trans, F::Diag diag, F::Int n, F::Int k, const V* a, F::Int lda, V* x, F::Int incx) \
+    {                                                                                                                                   \
+        if (given(uplo, trans, diag, n, k, lda, incx))                                                                                  \
+            triangular<T, solves>(                                                                                                      \
+                __func__, band(layout, triangle(uplo), n, k, a, lda), operation<T>(trans), diagonal(diag), x, value(incx));             \
     }
-#define ALL_FORMS(t, T, V)     \
-    FULL(t##trmv, T, V, false) \
-    BAND(t##tbmv, T, V, false) PACKED(t##tpmv, T, V, false) FULL(t##trsv, T, V, true) BAND(t##tbsv, T, V, true) PACKED(t##tpsv, T, V, true)
-ALL_TYPES(ALL_FORMS)
+#define PACKED(F, name, T, V, solves)                                                                                                   \
+    void name(LAYOUT_##F F::Uplo uplo, F::Transpose trans, F::Diag diag, F::Int n, const V* a, V* x, F::Int incx)                       \
+    {                                                                                                                                   \
+        if (given(uplo, trans, diag, n, incx))                                                                                          \
+            triangular<T, solves>(__func__, packed(layout, triangle(uplo), n, a), operation<T>(trans), diagonal(diag), x, value(incx)); \
+    }
+ALL_ENTRIES(FULL, trmv, false)
+ALL_ENTRIES(FULL, trsv, true)
+ALL_ENTRIES(BAND, tbmv, false)
+ALL_ENTRIES(BAND, tbsv, true)
+ALL_ENTRIES(PACKED, tpmv, false)
+ALL_ENTRIES(PACKED, tpsv, true)
