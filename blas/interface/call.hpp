@@ -3,6 +3,7 @@
 #include "blas/interface/entry.hpp"
 #include "blas/interface/options.hpp"
 #include "blas/runtime/log.hpp"
+#include "simd/registers.hpp"
 
 namespace blas {
 
@@ -18,7 +19,8 @@ struct Endings {
 // even length of at least six. The length that is passed on counts the closing zero, but for a few entries.
 void report(const char* entry, int parameter, bool count_zero = true);
 
-// One call. write_line(log, algorithm) writes the line of the routine.
+// One call. write_line(log, algorithm) writes the line of the routine. It should capture by value: then no argument of a call has
+// to lie in memory for the sake of a line that is rarely written.
 template <class WriteLine> class Call
 {
 public:
@@ -42,13 +44,15 @@ public:
         if (!had_memory) report(entry, 19);
         end(had_memory ? endings.done : endings.no_memory);
     }
-    void end(const char* algorithm) const
+    INLINE void end(const char* algorithm) const
     {
-        if (algorithm && blas_verbose_level() > 0) [[unlikely]]
-            write_line(log, algorithm);
+        if (blas_verbose_level() > 0 && algorithm) [[unlikely]]
+            write(write_line, log, algorithm);
     }
 
 private:
+    [[gnu::cold, gnu::noinline]] static void write(WriteLine write_line, CallLog log, const char* algorithm) { write_line(log, algorithm); }
+
     const char* entry;
     const Endings& endings;
     const WriteLine write_line;

@@ -59,7 +59,7 @@ template <class T, bool by_three = false> void gemm(const char* entry, CBLAS_LAY
 {
     if (layout == CblasRowMajor) std::swap(g.op_a, g.op_b), std::swap(g.m, g.n), std::swap(g.a, g.b), std::swap(g.lda, g.ldb);
     constexpr Endings endings{nullptr, by_default, by_default, by_default};
-    const Call call(entry, endings, [&](const CallLog& log, const char* algorithm) {
+    const Call call(entry, endings, [=](const CallLog& log, const char* algorithm) {
         log.done(algorithm, {{"M", g.m}, {"N", g.n}, {"K", g.k}, {"TransA", g.op_a}, {"TransB", g.op_b}});
     });
     const int64_t rows_a = transposed(Op(g.op_a)) ? g.k : g.m, rows_b = transposed(Op(g.op_b)) ? g.n : g.k;

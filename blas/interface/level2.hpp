@@ -10,9 +10,6 @@
 
 namespace blas {
 
-// The log's number of an Op: there C comes before R.
-constexpr int logged(int operation) { return operation == 2 || operation == 3 ? 5 - operation : operation; }
-
 // Half of a square matrix as a call describes it. `triangle` is a number of Triangle, 2 more for the conjugate of a Hermitian
 // matrix, or `invalid`. Bands have k, packed matrices no lda: that moves the places of later arguments.
 template <class A> struct Half {
@@ -88,7 +85,7 @@ void work_on_copies(T* free, Work work, const Strided<X>& x, const Strided<Other
 }
 
 // The same in memory for all copies and `extra` elements more. False without memory: then nothing is done.
-template <class T, class Work, class... X> bool on_unit_strides(int64_t extra, Work work, const Strided<X>&... vectors)
+template <class T, class Work, class... X> [[gnu::noinline]] bool in_work_space(int64_t extra, Work work, Strided<X>... vectors)
 {
     WorkSpace<T> space((extra + ... + vectors.copied()));
     if (!space.begin()) return false;
@@ -96,8 +93,16 @@ template <class T, class Work, class... X> bool on_unit_strides(int64_t extra, W
     return true;
 }
 
+// Most calls need no memory, and `work` finds their vectors in registers if it captures by value.
+template <class T, class Work, class... X> INLINE bool on_unit_strides(int64_t extra, Work work, const Strided<X>&... vectors)
+{
+    if (extra > 0 || (... || (vectors.increment != 1))) return in_work_space<T>(extra, work, vectors...);
+    work(vectors.first..., nullptr);
+    return true;
+}
+
 // y = beta y. A beta of 0 clears whatever y holds.
-template <class T> void scale(T beta, const Strided<T>& y)
+template <class T> INLINE void scale(T beta, const Strided<T>& y)
 {
     T* const lowest = y.increment < 0 ? y.first + (y.n - 1) * y.increment : y.first;
     if (equals(beta, Real<T>(1))) return;

@@ -29,7 +29,7 @@ template <class T, class WriteLine, class Multiply> void multiply_and_add(const 
     scale(beta, to);
     if (equals(alpha, Real<T>(0))) return call.idle();
     call.done(on_unit_strides<T>(
-        0, [&](const T* x, T* y, T*) { multiply(op, operation >= with_conjugate_x, alpha, x, y); }, from, to));
+        0, [=](const T* x, T* y, T*) { multiply(op, operation >= with_conjugate_x, alpha, x, y); }, from, to));
 }
 
 template <class T> void gemv(const char* entry, CBLAS_LAYOUT layout, int operation, int64_t m, int64_t n, const void* alpha, const void* a,
@@ -37,14 +37,14 @@ template <class T> void gemv(const char* entry, CBLAS_LAYOUT layout, int operati
 {
     operation = by_columns(layout, operation);
     if (layout == CblasRowMajor) std::swap(m, n);
-    const Call call(entry, products, [&](const CallLog& log, const char* algorithm) {
-        log.done(algorithm, {{"M", m}, {"N", n}, {"TransA", logged(operation)}});
+    const Call call(entry, products, [=](const CallLog& log, const char* algorithm) {
+        log.done(algorithm, {{"M", m}, {"N", n}, {"TransA", conjugates_exchanged(operation)}});
     });
     if (call.refused({{0, !known(layout)}, {1, operation == invalid}, {2, m < 0}, {3, n < 0}, {6, lda < std::max(m, int64_t(1))},
             {8, incx == 0}, {11, incy == 0}}))
         return;
     if (m == 0 || n == 0 || !a || !x || !y) return call.idle();
-    const auto multiply = [&](Op op, bool conjugate_x, T alpha, const T* x, T* y) {
+    const auto multiply = [=](Op op, bool conjugate_x, T alpha, const T* x, T* y) {
         kernel::gemv(op, m, n, alpha, static_cast<const T*>(a), lda, x, y, conjugate_x);
     };
     multiply_and_add(call, operation, m, n, value<T>(alpha), x, incx, value<T>(beta), y, incy, multiply);
@@ -55,14 +55,14 @@ template <class T> void gbmv(const char* entry, CBLAS_LAYOUT layout, int operati
 {
     operation = by_columns(layout, operation);
     if (layout == CblasRowMajor) std::swap(m, n), std::swap(kl, ku);
-    const Call call(entry, products, [&](const CallLog& log, const char* algorithm) {
-        log.done(algorithm, {{"M", m}, {"N", n}, {"KL", kl}, {"KU", ku}, {"TransA", logged(operation)}});
+    const Call call(entry, products, [=](const CallLog& log, const char* algorithm) {
+        log.done(algorithm, {{"M", m}, {"N", n}, {"KL", kl}, {"KU", ku}, {"TransA", conjugates_exchanged(operation)}});
     });
     if (call.refused({{0, !known(layout)}, {1, operation == invalid}, {2, m < 0}, {3, n < 0}, {4, kl < 0}, {5, ku < 0},
             {8, lda < kl + ku + 1}, {10, incx == 0}, {13, incy == 0}}))
         return;
     if (m == 0 || n == 0 || !a || !x || !y) return call.idle();
-    const auto multiply = [&](Op op, bool conjugate_x, T alpha, const T* x, T* y) {
+    const auto multiply = [=](Op op, bool conjugate_x, T alpha, const T* x, T* y) {
         driver::add_band_product(op, conjugate_x, m, n, kl, ku, alpha, static_cast<const T*>(a), lda, x, y);
     };
     multiply_and_add(call, operation, m, n, value<T>(alpha), x, incx, value<T>(beta), y, incy, multiply);
@@ -74,11 +74,11 @@ template <class T> void ger(const char* entry, CBLAS_LAYOUT layout, bool conjuga
 {
     const bool by_rows = layout == CblasRowMajor;
     if (by_rows) std::swap(m, n), std::swap(x, y), std::swap(incx, incy);
-    const Call call(entry, updates, [&](const CallLog& log, const char* algorithm) { log.done(algorithm, {{"M", m}, {"N", n}}); });
+    const Call call(entry, updates, [=](const CallLog& log, const char* algorithm) { log.done(algorithm, {{"M", m}, {"N", n}}); });
     if (call.refused({{0, !known(layout)}, {1, m < 0}, {2, n < 0}, {5, incx == 0}, {7, incy == 0}, {9, lda < std::max(m, int64_t(1))}}))
         return;
     if (m == 0 || n == 0 || !a || !x || !y || !alpha || equals(value<T>(alpha), Real<T>(0))) return call.idle();
-    const auto update = [&](const T* x, T*) {
+    const auto update = [=](const T* x, T*) {
         driver::update(
             m, n, value<T>(alpha), conjugate && by_rows, x, conjugate && !by_rows, first<T>(y, n, incy), incy, static_cast<T*>(a), lda);
     };

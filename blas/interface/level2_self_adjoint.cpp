@@ -33,7 +33,7 @@ template <class T>
 void add_product(const char* entry, Half<const void> a, const void* alpha, const void* x, int incx, const void* beta, void* y, int incy)
 {
     a.triangle = half_by_columns<T>(a.layout, a.triangle);
-    const Call call(entry, products[is_complex<T>][int(a.storage)], [&](const CallLog& log, const char* algorithm) {
+    const Call call(entry, products[is_complex<T>][int(a.storage)], [=](const CallLog& log, const char* algorithm) {
         if (a.is_band()) log.done(algorithm, {{"N", a.n}, {"K", a.k}, {"Uplo", a.triangle}});
         else log.done(algorithm, {{"N", a.n}, {"Uplo", a.triangle}});
     });
@@ -46,7 +46,7 @@ void add_product(const char* entry, Half<const void> a, const void* alpha, const
     const Strided<T> result = output<T>(y, a.n, incy);
     scale(value<T>(beta), result);
     if (equals(value<T>(alpha), Real<T>(0))) return call.idle();
-    const auto work = [&](const T* x, T* y, T*) { driver::add_product(a.triangle >= 2, value<T>(alpha), a.columns<const T>(), x, y); };
+    const auto work = [=](const T* x, T* y, T*) { driver::add_product(a.triangle >= 2, value<T>(alpha), a.columns<const T>(), x, y); };
     call.done(on_unit_strides<T>(0, work, input<T>(x, a.n, incx), result));
 }
 
@@ -55,12 +55,12 @@ template <class T> void update(const char* entry, Half<void> a, Real<T> alpha, c
 {
     a.triangle = half_by_columns<T>(a.layout, a.triangle);
     const Endings& endings = !is_complex<T> && !a.is_packed() ? always_default : regular;
-    const Call call(entry, endings, [&](const CallLog& log, const char* algorithm) {
+    const Call call(entry, endings, [=](const CallLog& log, const char* algorithm) {
         log.done(algorithm, {{"N", a.n}, {"Uplo", a.triangle}});
     });
     if (call.refused({{0, !known(a.layout)}, {1, a.triangle == invalid}, {2, a.n < 0}, {5, incx == 0}, {7, a.lda_too_small()}})) return;
     if (a.n == 0 || !x || !a.a || alpha == 0) return call.idle();
-    const auto work = [&](const T* x, T*) { driver::update(a.triangle >= 2, alpha, x, a.columns<T>()); };
+    const auto work = [=](const T* x, T*) { driver::update(a.triangle >= 2, alpha, x, a.columns<T>()); };
     call.done(on_unit_strides<T>(0, work, input<T>(x, a.n, incx)));
 }
 
@@ -69,7 +69,7 @@ template <class T> void update(const char* entry, Half<void> a, const void* alph
 {
     a.triangle = half_by_columns<T>(a.layout, a.triangle);
     const Endings& endings = is_complex<T> && !a.is_packed() ? silent_without_memory : regular;
-    const Call call(entry, endings, [&](const CallLog& log, const char* algorithm) {
+    const Call call(entry, endings, [=](const CallLog& log, const char* algorithm) {
         log.done(algorithm, {{"N", a.n}, {"Uplo", a.triangle}});
     });
     // Two oddities of the Hermitian routines that callers may rely on: full storage without alpha is no error, whatever else is
@@ -80,7 +80,7 @@ template <class T> void update(const char* entry, Half<void> a, const void* alph
             {7, (exchanged ? incx : incy) == 0}, {9, a.lda_too_small()}}))
         return;
     if (a.n == 0 || !alpha || !x || !y || !a.a || equals(value<T>(alpha), Real<T>(0))) return call.idle();
-    const auto work = [&](const T* x, const T* y, T*) { driver::update(a.triangle >= 2, value<T>(alpha), x, y, a.columns<T>()); };
+    const auto work = [=](const T* x, const T* y, T*) { driver::update(a.triangle >= 2, value<T>(alpha), x, y, a.columns<T>()); };
     call.done(on_unit_strides<T>(0, work, input<T>(x, a.n, incx), input<T>(y, a.n, incy)));
 }
 

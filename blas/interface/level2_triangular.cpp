@@ -17,7 +17,8 @@ constexpr Endings solutions[] = {{nullptr, by_default, nullptr, by_default}, {nu
 // No two routines show the same items in the same order, and programs read them.
 void write_line(const CallLog& log, const char* algorithm, bool solves, bool idle, const Matrix& a, int operation, int diagonal)
 {
-    const BlasVerboseEntry n{"N", a.n}, k{"K", a.k}, trans{"TransA", logged(operation)}, diag{"Diag", diagonal}, uplo{"Uplo", a.triangle};
+    const BlasVerboseEntry n{"N", a.n}, k{"K", a.k}, trans{"TransA", conjugates_exchanged(operation)}, diag{"Diag", diagonal},
+        uplo{"Uplo", a.triangle};
     if (solves) {
         if (a.is_band()) log.line({n, k, diag, trans, uplo, {"Algorithm", algorithm}, log.elapsed()});
         else if (a.is_packed()) log.done(algorithm, {n, trans, diag, uplo});
@@ -36,7 +37,7 @@ template <class T, bool solves> void triangular(const char* entry, Matrix a, int
     operation = by_columns(a.layout, operation);
     const bool idle = !a.a || !x || a.n == 0;
     const Call call(entry, (solves ? solutions : products)[int(a.storage)],
-        [&](const CallLog& log, const char* algorithm) { write_line(log, algorithm, solves, idle, a, operation, diagonal); });
+        [=](const CallLog& log, const char* algorithm) { write_line(log, algorithm, solves, idle, a, operation, diagonal); });
     const int after_k = a.is_band() ? 1 : 0, after_lda = a.is_packed() ? after_k : after_k + 1;
     if (call.refused({{0, !known(a.layout)}, {1, a.triangle == invalid}, {2, operation == invalid}, {3, diagonal == invalid}, {4, a.n < 0},
             {5, a.is_band() && a.k < 0}, {6 + after_k, a.lda_too_small()}, {7 + after_lda, incx == 0}}))
@@ -51,7 +52,7 @@ template <class T, bool solves> void triangular(const char* entry, Matrix a, int
             return call.end("SMALL");
         }
     const int64_t apart = !solves && driver::multiplies_apart(op, columns) ? a.n : 0;
-    const auto work = [&](T* x, T* free) {
+    const auto work = [=](T* x, T* free) {
         if constexpr (solves) driver::solve(op, Diagonal(diagonal), columns, x);
         else driver::multiply(op, Diagonal(diagonal), columns, x, free);
     };

@@ -35,11 +35,11 @@ constexpr int side(CBLAS_SIDE code) { return place(code, CblasLeft, 2); }
 // Conjugation changes nothing in a real matrix: there Op::conjugate is none, and Op::conjugate_transpose is transpose.
 template <class T> constexpr int operation(int number) { return is_complex<T> || number == invalid ? number : number & 1; }
 template <class T> constexpr int operation(const char* option) { return operation<T>(place(option, "NTRC")); }
+// The codes of C programs have the conjugate transpose before the conjugate, and so has the log of level 2.
+constexpr int conjugates_exchanged(int number) { return number == 2 || number == 3 ? 5 - number : number; }
 template <class T> constexpr int operation(CBLAS_TRANSPOSE code)
 {
-    constexpr Op ops[] = {Op::none, Op::transpose, Op::conjugate_transpose, Op::conjugate};
-    const int i = place(code, CblasNoTrans, 4);
-    return i == invalid ? invalid : operation<T>(int(ops[i]));
+    return operation<T>(conjugates_exchanged(place(code, CblasNoTrans, 4)));
 }
 
 // The other triangle, transposition or side, as a row-major call needs it.

@@ -44,18 +44,18 @@ CallLog::Time CallLog::now()
     return {time.tv_sec, time.tv_usec};
 }
 
-BlasVerboseEntry CallLog::elapsed() const
+BlasVerboseEntry CallLog::since(Time start)
 {
     const Time end = now();
     return {"Elapsed Time", (end.seconds - start.seconds) * 1000 + (end.microseconds - start.microseconds) / 1000,
         BlasVerboseEntry::milliseconds};
 }
 
-void CallLog::write(std::initializer_list<BlasVerboseEntry> items, std::initializer_list<BlasVerboseEntry> last) const
+void CallLog::write(CallLog log, std::initializer_list<BlasVerboseEntry> items, std::initializer_list<BlasVerboseEntry> last)
 {
     Line line;
-    line.add("[%s] [component=lumenar-arx-blas, version=1.26.1.RC1, name=%s]", level > 1 ? "Debug" : "Info", entry);
-    if (level > 1) {
+    line.add("[%s] [component=lumenar-arx-blas, version=1.26.1.RC1, name=%s]", log.level > 1 ? "Debug" : "Info", log.entry);
+    if (log.level > 1) {
         const char* separator = " [";
         for (const auto& part : {items, last})
             for (const auto& item : part) {

@@ -35,22 +35,24 @@ public:
     void done(const char* algorithm, std::initializer_list<BlasVerboseEntry> items = {}) const
     {
         if (level > 0) [[unlikely]]
-            write(items, {{"Threads", 1}, {"Algorithm", algorithm}, elapsed()});
+            write(*this, items, {{"Threads", 1}, {"Algorithm", algorithm}, elapsed()});
     }
     // For the calls whose last items differ: exactly these.
     void line(std::initializer_list<BlasVerboseEntry> items) const
     {
         if (level > 0) [[unlikely]]
-            write(items, {});
+            write(*this, items, {});
     }
-    BlasVerboseEntry elapsed() const;
+    BlasVerboseEntry elapsed() const { return since(start); }
 
 private:
     struct Time {
         std::int64_t seconds, microseconds;
     };
+    // These get copies, so that a compiler can keep the log of a call in registers, where most calls never look at it.
     static Time now();
-    void write(std::initializer_list<BlasVerboseEntry> items, std::initializer_list<BlasVerboseEntry> last) const;
+    static BlasVerboseEntry since(Time start);
+    static void write(CallLog log, std::initializer_list<BlasVerboseEntry> items, std::initializer_list<BlasVerboseEntry> last);
 
     const char* entry;
     std::int32_t level;
