@@ -8,24 +8,7 @@
 namespace blas::driver {
 namespace {
 
-template <class R> R real_part(R a) { return a; }
-template <class R> R real_part(Complex<R> a) { return a.re; }
-
 constexpr int64_t block = 16;
-
-// The square matrix behind a triangle of up to `block` columns.
-template <class T> void expand(bool conjugate, const Columns<const T>& a, T* square)
-{
-    for (int64_t j = 0; j < a.n; ++j) {
-        const auto [column, first, count] = a.beside(j);
-        T *const down = square + first + j * block, *const across = square + j + first * block;
-        for (int64_t i = 0; i < count; ++i) {
-            down[i] = conjugate_if(conjugate, column[i]);
-            across[i * block] = conjugate_if(!conjugate, column[i]);
-        }
-        square[j + j * block] = from_real<T>(real_part(*a.diagonal(j)));
-    }
-}
 
 template <class T> void add_full(bool conjugate, T alpha, const Columns<const T>& a, const T* x, T* y)
 {
@@ -37,8 +20,8 @@ template <class T> void add_full(bool conjugate, T alpha, const Columns<const T>
             if (rows > 0) kernel::gemv_mirrored(conjugate, rows, width, alpha, panel, a.lda(), x + j, y + i, x + i, y + j);
         };
         if (a.upper()) add_panel();
-        expand(conjugate, a.block(j, width), square);
-        kernel::gemv(Op::none, width, width, alpha, square, block, x + j, y + j);
+        kernel::complete_square(a.triangle, conjugate, width, a.diagonal(j), a.lda(), square);
+        kernel::gemv(Op::none, width, width, alpha, square, width, x + j, y + j);
         if (!a.upper()) add_panel();
     }
 }

@@ -7,7 +7,7 @@
 
 #include <type_traits>
 
-#include "blas/kernel/vector_elements.hpp"
+#include "blas/kernel/panel_copy.hpp"
 
 namespace blas::kernel {
 namespace {
@@ -163,6 +163,23 @@ void gemv_mirrored_column(bool conjugate_p, int64_t m, T alpha, const T* p, cons
     else pass<T, 1, Use::plain, Use::conjugate, 4>(m, p, 0, o);
 }
 
+template <class T> void complete_square(Triangle triangle, bool conjugate, int64_t n, const T* a, int64_t lda, T* square)
+{
+    const bool upper = triangle == Triangle::upper;
+    const svbool_t in_place = negated_places<T>(conjugate), mirrored = negated_places<T>(!conjugate);
+    const auto along_row = places(T(), n);
+    for (int64_t j = 0; j < n; ++j, a += lda) {
+        const int64_t end = upper ? j + 1 : n;
+        for (int64_t i = upper ? 0 : j; i < end; i += per_vector<T>()) {
+            const svbool_t here = Sve<Real<T>>::below(i * parts<T>, end * parts<T>);
+            const Vector<T> v = svld1(here, reals(a + i));
+            svst1(here, reals(square + i + j * n), negate<T>(in_place, v));
+            svst1_scatter_index(here, reals(square + j + i * n), along_row, negate<T>(mirrored, v));
+        }
+        if constexpr (is_complex<T>) square[j + j * n].im = 0;
+    }
+}
+
 template <class T> void axpy4(int64_t m, const T* alpha, const T* x, T* a, int64_t lda, bool conjugate_x)
 {
     using V = Vector<T>;
@@ -188,6 +205,7 @@ template <class T> void axpy4(int64_t m, const T* alpha, const T* x, T* a, int64
 #define INSTANTIATE(T)                                                                                     \
     template void gemv(Op, int64_t, int64_t, T, const T*, int64_t, const T*, T*, bool);                    \
     template void gemv_mirrored(bool, int64_t, int64_t, T, const T*, int64_t, const T*, T*, const T*, T*); \
+    template void complete_square(Triangle, bool, int64_t, const T*, int64_t, T*);                         \
     template void axpy4(int64_t, const T*, const T*, T*, int64_t, bool);
 #define INSTANTIATE_COMPLEX(T) \
     INSTANTIATE(T)             \
