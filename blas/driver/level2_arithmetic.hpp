@@ -19,8 +19,8 @@ template <class R> Complex<R> product(Complex<R> a, Complex<R> b)
     return {std::fma(a.re, b.re, -(a.im * b.im)), std::fma(a.re, b.im, a.im * b.re)};
 }
 // sum + a b, rounded once for real numbers.
-template <class R> R add_product(R sum, R a, R b) { return std::fma(a, b, sum); }
-template <class R> Complex<R> add_product(Complex<R> sum, Complex<R> a, Complex<R> b) { return sum + product(a, b); }
+template <class R> R plus_product(R sum, R a, R b) { return std::fma(a, b, sum); }
+template <class R> Complex<R> plus_product(Complex<R> sum, Complex<R> a, Complex<R> b) { return sum + product(a, b); }
 
 template <class R> R quotient(R a, R b) { return a / b; }
 template <class R> Complex<R> quotient(Complex<R> a, Complex<R> b) { return product(reciprocal(b), a); }

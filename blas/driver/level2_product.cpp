@@ -32,7 +32,7 @@ template <class R> void add_symmetric_band(R alpha, const Columns<const R>& a, c
     for (int64_t j = 0; j < a.n; ++j) {
         const Rows<const R> all = a.all(j), rest = a.beside(j);
         add_multiple(false, all.count, alpha * x[j], all.elements, y + all.first, short_columns);
-        y[j] = add_product(y[j], alpha, sum_products(false, rest.count, rest.elements, x + rest.first, short_columns));
+        y[j] = plus_product(y[j], alpha, sum_products(false, rest.count, rest.elements, x + rest.first, short_columns));
     }
 }
 
@@ -41,7 +41,7 @@ template <class R> void add_symmetric_packed(R alpha, const Columns<const R>& a,
 {
     for (int64_t j = 0; j < a.n; ++j) {
         const Rows<const R> sum = a.upper() ? a.beside(j) : a.all(j), multiple = a.upper() ? a.all(j) : a.beside(j);
-        if (sum.count > 0) y[j] = add_product(y[j], alpha, sum_products(false, sum.count, sum.elements, x + sum.first));
+        if (sum.count > 0) y[j] = plus_product(y[j], alpha, sum_products(false, sum.count, sum.elements, x + sum.first));
         add_multiple(false, multiple.count, alpha * x[j], multiple.elements, y + multiple.first);
     }
 }
@@ -58,7 +58,7 @@ template <class T> void add_hermitian_columns(bool conjugate, T alpha, const Col
         } else {
             add_multiple(conjugate, count, product(alpha, x[j]), column, y + i);
             y[j] = y[j] + on_diagonal;
-            if (count > 0) y[j] = add_product(y[j], alpha, sum_products(!conjugate, count, column, x + i));
+            if (count > 0) y[j] = plus_product(y[j], alpha, sum_products(!conjugate, count, column, x + i));
         }
     }
 }
@@ -87,7 +87,7 @@ template <class T> void add_band_product(
             const bool both = conjugated(op) && conjugate_x;
             const T sum =
                 conjugate_x ? sum_products(!both, count, x + first, column) : sum_products(conjugated(op), count, column, x + first);
-            y[j] = add_product(y[j], alpha, conjugate_if(both, sum));
+            y[j] = plus_product(y[j], alpha, conjugate_if(both, sum));
         }
     }
 }

@@ -18,7 +18,7 @@ constexpr const char* by_default = "DEFAULT";  // also what the log says of a ca
 // nothing to do may come without a vector.
 template <class T> const T* first(const void* x, int64_t n, int64_t inc)
 {
-    return reinterpret_cast<const T*>(reinterpret_cast<intptr_t>(x) - (inc < 0 ? (n - 1) * inc * int64_t(sizeof(T)) : 0));
+    return reinterpret_cast<const T*>(reinterpret_cast<uintptr_t>(x) - (inc < 0 ? uintptr_t((n - 1) * inc) * sizeof(T) : 0));
 }
 template <class T> T* first(void* x, int64_t n, int64_t inc) { return const_cast<T*>(first<T>(static_cast<const void*>(x), n, inc)); }
 

@@ -122,11 +122,12 @@ template <class T, int G, Use down, Use across> void by_groups(int64_t m, int64_
 
 // Columns that lie nearly a multiple of 16 KiB apart compete for the same places in the first-level cache: fewer are read at a
 // time then. That changes the order of additions in a complex A x, so the rule is part of the result.
-template <class T, Use down, Use across> void by_groups(int64_t m, int64_t n, const T* a, int64_t lda, const Operands<T>& o)
+template <class T, Use down, Use across> void all_columns(int64_t m, int64_t n, const T* a, int64_t lda, const Operands<T>& o)
 {
     if constexpr (is_complex<T> && down != Use::none) {
+        constexpr int narrow = sizeof(T) == 8 ? 4 : 2;
         const int64_t bytes = lda * int64_t(sizeof(T)), place = bytes / 256 % 64;
-        if (place == 63 || (place == 0 && bytes >= 16384)) return by_groups < T, sizeof(T) == 8 ? 4 : 2, down, across > (m, n, a, lda, o);
+        if (place == 63 || (place == 0 && bytes >= 16384)) return by_groups<T, narrow, down, across>(m, n, a, lda, o);
     }
     by_groups<T, 8, down, across>(m, n, a, lda, o);
 }
@@ -137,13 +138,13 @@ template <class T> void gemv(Op op, int64_t m, int64_t n, T alpha, const T* a, i
 {
     if (!transposed(op)) {
         const Operands<T> o{alpha, conjugate_x, x, y, nullptr, nullptr};
-        if (conjugated(op)) by_groups<T, conjugate<T>, Use::none>(m, n, a, lda, o);
-        else by_groups<T, Use::plain, Use::none>(m, n, a, lda, o);
+        if (conjugated(op)) all_columns<T, conjugate<T>, Use::none>(m, n, a, lda, o);
+        else all_columns<T, Use::plain, Use::none>(m, n, a, lda, o);
     } else {
         // A^T conj(x) is the conjugate of A^H x, and A^H conj(x) that of A^T x.
         const Operands<T> o{alpha, conjugate_x, nullptr, nullptr, x, y};
-        if (conjugated(op) != conjugate_x) by_groups<T, Use::none, conjugate<T>>(m, n, a, lda, o);
-        else by_groups<T, Use::none, Use::plain>(m, n, a, lda, o);
+        if (conjugated(op) != conjugate_x) all_columns<T, Use::none, conjugate<T>>(m, n, a, lda, o);
+        else all_columns<T, Use::none, Use::plain>(m, n, a, lda, o);
     }
 }
 
@@ -151,8 +152,8 @@ template <class T> void gemv_mirrored(
     bool conjugate_p, int64_t m, int64_t n, T alpha, const T* p, int64_t ldp, const T* x_columns, T* y_rows, const T* x_rows, T* y_columns)
 {
     const Operands<T> o{alpha, false, x_columns, y_rows, x_rows, y_columns};
-    if (conjugate_p) by_groups<T, conjugate<T>, Use::plain>(m, n, p, ldp, o);
-    else by_groups<T, Use::plain, conjugate<T>>(m, n, p, ldp, o);
+    if (conjugate_p) all_columns<T, conjugate<T>, Use::plain>(m, n, p, ldp, o);
+    else all_columns<T, Use::plain, conjugate<T>>(m, n, p, ldp, o);
 }
 
 template <class T>

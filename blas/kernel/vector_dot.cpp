@@ -102,7 +102,7 @@ template <bool conjugate, class R> Complex<R> dot_product(int64_t n, Steps<const
     Complex<R> sum{};
     if (x.increment != 1 || y.increment != 1) {
         for_each_single(
-            n, [&](Single, auto* x, auto* y) INLINED { sum = add_product(sum, *y, conjugate_if<conjugate>(*x)); }, x, y);
+            n, [&](Single, auto* x, auto* y) INLINED { sum = add_product(sum, *y, conjugate_if(conjugate, *x)); }, x, y);
         return sum;
     }
     const R *a = reals(x.first), *b = reals(y.first);

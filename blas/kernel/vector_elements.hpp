@@ -10,7 +10,7 @@
 namespace blas::kernel {
 namespace {
 
-template <class T> constexpr int parts = is_complex<T> ? 2 : 1;  // real numbers in an element
+template <class T> constexpr int parts = is_complex<T> ? 2 : 1;                              // real numbers in an element
 template <class T> INLINE int64_t per_vector() { return Sve<Real<T>>::lanes() / parts<T>; }  // whole elements in a vector
 
 template <class T> struct Steps {
@@ -57,8 +57,6 @@ template <bool conjugate = false, class V> INLINE V add_product(svbool_t lanes, 
 {
     return svcmla_m(lanes, svcmla_m(lanes, sum, a, b, 0), a, b, conjugate ? 270 : 90);
 }
-
-template <bool conjugate, class R> INLINE Complex<R> conjugate_if(Complex<R> a) { return {a.re, conjugate ? -a.im : a.im}; }
 
 // A number in every place of a vector.
 INLINE svfloat32_t repeat(float a) { return svdup_f32(a); }

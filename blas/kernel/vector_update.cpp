@@ -5,9 +5,6 @@
 namespace blas::kernel {
 namespace {
 
-template <class R> bool is_zero(R a) { return a == 0; }
-template <class R> bool is_zero(Complex<R> a) { return a.re == 0 && a.im == 0; }
-
 // The start of a sum whose first term shall keep its sign even when it is zero.
 template <class R> constexpr Complex<R> negative_zero{-R(0), -R(0)};
 
@@ -32,7 +29,7 @@ INLINE void add_multiple(int64_t n, Complex<R> alpha, const Complex<R>* x, int64
             reals(x), reals(y));
     } else {
         for_each_single(
-            n, [=](Single, const Complex<R>* x, Complex<R>* y) INLINED { *y = add_product(*y, alpha, conjugate_if<conjugate>(*x)); },
+            n, [=](Single, const Complex<R>* x, Complex<R>* y) INLINED { *y = add_product(*y, alpha, conjugate_if(conjugate, *x)); },
             Steps{x, incx}, Steps{y, incy});
     }
 }
@@ -85,7 +82,7 @@ INLINE void combine(int64_t n, Complex<R> alpha, const Complex<R>* x, int64_t in
         n,
         [=](Single, const Complex<R>* x, Complex<R>* y) INLINED {
             Complex<R> sum = negative_zero<R>;
-            if (has_x) sum = add_product(sum, alpha, conjugate_if<conjugate>(*x));
+            if (has_x) sum = add_product(sum, alpha, conjugate_if(conjugate, *x));
             if (has_y) sum = add_product(sum, beta, *y);
             *y = sum;
         },
@@ -121,12 +118,12 @@ template <class T, bool conjugate> void axpy(int64_t n, Scalar<T> alpha, const T
 template <class T> void axpy_short(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, T* y, int64_t incy)
 {
     if constexpr (!is_complex<T>) axpy(n, alpha, x, incx, y, incy);
-    else if (!is_zero(alpha)) add_multiple<false, true>(n, alpha, x, incx, y, incy);
+    else if (!equals(alpha, Real<T>(0))) add_multiple<false, true>(n, alpha, x, incx, y, incy);
 }
 
 template <class T, bool conjugate> void axpby(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, Scalar<T> beta, T* y, int64_t incy)
 {
-    const bool has_x = !is_zero(alpha), has_y = !is_zero(beta);
+    const bool has_x = !equals(alpha, Real<T>(0)), has_y = !equals(beta, Real<T>(0));
     if (has_x && has_y) combine<conjugate, true, true>(n, alpha, x, incx, beta, y, incy);
     else if (has_x) combine<conjugate, true, false>(n, alpha, x, incx, beta, y, incy);
     else if (has_y) combine<conjugate, false, true>(n, alpha, x, incx, beta, y, incy);
