@@ -216,35 +216,6 @@ constexpr Row tuned_neighbours[] = {
     {16, 16, 16},
 };
 
-// For real stage pipelines; the c2r ones take a row from its end.
-constexpr Row tuned_r2c[] = {
-    {16, 8},
-    {16, 16},
-    {8, 8, 8},
-    {16, 8, 8},
-    {16, 16, 8},
-    {16, 16, 16},
-    {16, 8, 8, 8},
-    {16, 16, 8, 8},
-};
-constexpr Row tuned_c2r[] = {
-    {12, 8},
-    {12, 12},
-    {16, 12},
-    {16, 5, 4},
-    {16, 8},
-    {32, 8},
-    {32, 16},
-    {16, 8, 8},
-    {16, 16, 8},
-    {32, 12, 8},
-    {32, 16, 8},
-    {32, 16, 12},
-    {16, 8, 8, 8},
-    {32, 8, 8, 8},
-    {32, 16, 8, 8},
-};
-
 // In the order of preference.
 constexpr std::uint8_t radices[] = {64, 32, 16, 37, 31, 29, 24, 23, 21, 20, 19, 18, 17, 15, 14, 13, 12, 11, 10, 8, 7, 6, 5, 4, 2, 9, 3};
 
@@ -286,22 +257,14 @@ Factors factor_greedily(u64 n, std::span<const std::uint8_t> radices)
     return factors;
 }
 
-Factors factor(u64 n, std::span<const Row> table, std::span<const std::uint8_t> radices)
-{
-    const Factors tuned = find_tuned(n, table);
-    return tuned.count ? tuned : factor_greedily(n, radices);
-}
-
 }  // namespace
 
 Factors fft_factor_c2c(const Problem& problem, u64 n)
 {
     const Factors together = has_neighbours(problem) ? find_tuned(n, tuned_neighbours) : Factors();
-    return together.count ? together : factor(n, tuned, radices);
+    const Factors alone = find_tuned(n, tuned);
+    return together.count ? together : alone.count ? alone : factor_greedily(n, radices);
 }
-
-Factors fft_factor_r2c_sorensen(u64 n) { return factor(n, tuned_r2c, r2c_sorensen_radices); }
-Factors fft_factor_c2r_sorensen(u64 n) { return factor(n, tuned_c2r, c2r_sorensen_radices); }
 
 u64 fft_strip_factors(u64 n, std::span<const std::uint8_t> radices)
 {

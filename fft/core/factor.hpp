@@ -18,11 +18,6 @@ struct Factors {
 // The chain of a complex transform of length n. A prime factor without codelets, or a product of some, comes first.
 Factors fft_factor_c2c(const Problem& problem, u64 n);
 
-// The chains of the real stage pipelines. They exist for lengths that fft_strip_factors reduces to 1.
-constexpr std::uint8_t r2c_sorensen_radices[] = {16, 8, 5, 4, 3, 2}, c2r_sorensen_radices[] = {32, 16, 12, 8, 7, 5, 4, 3, 2};
-Factors fft_factor_r2c_sorensen(u64 n);
-Factors fft_factor_c2r_sorensen(u64 n);
-
 // What is left of n after all divisions by these radices.
 u64 fft_strip_factors(u64 n, std::span<const std::uint8_t> radices);
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "fft/codelets/real_stages.hpp"
+#include "fft/core/measure.hpp"
 #include "fft/core/stages.hpp"
 #include "fft/core/twiddle.hpp"
 
@@ -10,10 +11,8 @@ namespace VFFT {
 namespace {
 
 // The radices of a chain, the real end first, and about how many instructions it takes.
-struct Chain {
-    int count = 0;
+struct Chain : Factors {
     u64 cost = 0;
-    u64 radix[max_stages] = {};
 };
 
 // With vectors of 256 bits. What counts is how many of them the spectra fill, as most are short at one end of the chain.
@@ -54,7 +53,7 @@ void execute_real_stages(const FftPlan& plan, const Cpx* in, Cpx* out)
     run_chain(plan.get_data<FftStageList>(), in, out, spare, spare + plan.dims[0].n);
 }
 
-bool build_stages(FftPlan& plan, const Chain& chain)
+bool build_stages(FftPlan& plan, const Factors& chain)
 {
     const u64 n = plan.dims[0].n, last = chain.count - 1;
     const bool backward = plan.kind == Kind::c2r;
@@ -75,7 +74,7 @@ bool build_stages(FftPlan& plan, const Chain& chain)
         }
         l *= radix;
     }
-    return plan.create_work(2 * n * sizeof(Cpx));
+    return true;
 }
 
 // Folding is faster where half the length has a codelet. Long transforms are better off as complex ones, made for the caches.
@@ -83,7 +82,7 @@ bool suits_real_stages(const FftPlan& plan)
 {
     const auto [n, is, os] = plan.dims[0];
     return !plan.split && plan.is_single_1d() && is == 1 && os == 1 && n <= 32768 &&
-           (n % 2 || n >= 128 || !sve_direct.find(n / 2, plan.sign));
+           (n % 2 || n >= 128 || !sve_direct.find(n / 2, plan.sign) || plan.measure);
 }
 
 bool solve_real_stages(FftPlan& plan, Kind kind)
@@ -91,8 +90,9 @@ bool solve_real_stages(FftPlan& plan, Kind kind)
     if (plan.kind != kind || !suits_real_stages(plan)) return false;
     Chain best;
     search(plan.dims[0].n, 1, RealRadices(), {}, best);
+    if (best.count < 2 || !build_stages(plan, best) || !plan.create_work(2 * plan.dims[0].n * sizeof(Cpx))) return false;
     plan.install<execute_real_stages>("execute_real_stages");
-    return best.count >= 2 && build_stages(plan, best);
+    return !plan.measure || measure_stage_orders(plan, best, 1, [&](const Factors& order) { return build_stages(plan, order); });
 }
 
 }  // namespace

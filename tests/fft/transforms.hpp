@@ -108,8 +108,8 @@ inline Values dft(const Values& x, int sign)
     return result;
 }
 
-// A transform of several dimensions, the last one innermost.
-inline Values dft(Values x, const std::vector<int>& n, int sign)
+// Replaces every line along every dimension by transform(line, dimension). The last dimension is the innermost one.
+template <class Transform> Values along_each_dimension(Values x, const std::vector<int>& n, Transform transform)
 {
     std::size_t inner = 1;
     for (std::size_t d = n.size(); d-- > 0; inner *= n[d])
@@ -117,10 +117,14 @@ inline Values dft(Values x, const std::vector<int>& n, int sign)
             if (i / inner % n[d]) continue;
             Values line(n[d]);
             for (int k = 0; k < n[d]; ++k) line[k] = x[i + k * inner];
-            line = dft(line, sign);
+            line = transform(line, d);
             for (int k = 0; k < n[d]; ++k) x[i + k * inner] = line[k];
         }
     return x;
+}
+inline Values dft(Values x, const std::vector<int>& n, int sign)
+{
+    return along_each_dimension(std::move(x), n, [&](const Values& line, std::size_t) { return dft(line, sign); });
 }
 
 // Lengths with a prime factor above 37 go through longer transforms and may have ten times the error.

@@ -43,8 +43,9 @@ TEST(Factors, TablesFirstThenPreferences)
     for (const int n : {41, 82, 41 * 43}) EXPECT_TRUE(fft_has_large_prime_factor(n)) << n;
     for (const int n : {1, 2, 3, 37, 65537}) EXPECT_TRUE(fft_is_prime(n)) << n;
     for (const int n : {4, 9, 49, 1763}) EXPECT_FALSE(fft_is_prime(n)) << n;
-    EXPECT_EQ(fft_strip_factors(7 * 64, r2c_sorensen_radices), 7u);
-    EXPECT_EQ(fft_strip_factors(2916, c2r_sorensen_radices), 1u);
+    constexpr std::uint8_t small[] = {16, 8, 5, 4, 3, 2};
+    EXPECT_EQ(fft_strip_factors(7 * 64, small), 7u);
+    EXPECT_EQ(fft_strip_factors(2916, small), 1u);
 }
 
 TEST(Twiddles, MirrorExactlyAndLieInBlocks)

@@ -1,0 +1,52 @@
+// High-bandwidth memory in single and half precision. No test machine has any, so the functions of memkind are played by this
+// program, which hands out memory full of rubbish.
+#include <memkind.h>
+
+#include <atomic>
+
+#include "tests/fft/transforms.hpp"
+
+namespace {
+std::atomic<int> taken, returned;
+}
+
+#pragma GCC visibility push(default)  // the libraries have to find them
+
+int memkind_check_available(memkind_t) { return 0; }
+
+int memkind_posix_memalign(memkind_t, void** block, size_t alignment, size_t bytes)
+{
+    ++taken;
+    const int error = posix_memalign(block, alignment, bytes);
+    if (!error) std::memset(*block, 0x7e, bytes);
+    return error;
+}
+
+void memkind_free(memkind_t, void* block)
+{
+    ++returned;
+    free(block);
+}
+
+#pragma GCC visibility pop
+
+template <class A> void transform(bool from_memkind)
+{
+    const int n = 1001, before = taken;
+    std::vector<typename A::Real> x(n, 1), y(n);
+    const unsigned kind = ARX_FFT_REDFT10;
+    const auto plan = A::plan_many_r2r(1, &n, 1, x.data(), nullptr, 1, 0, y.data(), nullptr, 1, 0, &kind, 0);
+    A::execute(plan);
+    A::destroy_plan(plan);
+    EXPECT_EQ(taken > before, from_memkind);
+    EXPECT_NEAR(y[0], 2 * n, 2 * n * A::accuracy);
+    for (int k = 1; k < n; ++k) ASSERT_NEAR(y[k], 0, 2 * n * A::accuracy) << k;
+}
+
+TEST(HighBandwidthMemory, ServesSingleAndHalfPrecision)
+{
+    transform<fft::Single>(true);
+    transform<fft::Half>(true);
+    transform<fft::Double>(false);
+    EXPECT_EQ(taken, returned);
+}

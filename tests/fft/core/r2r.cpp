@@ -1,0 +1,164 @@
+// Transforms between reals against their defining sums, and enlarged images.
+#include <algorithm>
+#include <array>
+
+#include "tests/fft/layouts.hpp"
+
+using namespace fft;
+
+namespace {
+
+template <class Precision> struct Reals : testing::Test {
+};
+TYPED_TEST_SUITE(Reals, Precisions);
+
+constexpr unsigned kinds = ARX_FFT_RODFT11 + 1;
+
+// What sample j adds to result k of a transform of length n.
+double weight(unsigned kind, int n, int j, int k)
+{
+    const double turn = 2 * M_PI / n, sign = k % 2 ? -1 : 1;
+    const double wave = turn * (j * k % n);
+    switch (kind) {
+        case ARX_FFT_R2HC:
+            return 2 * k <= n ? std::cos(wave) : std::sin(wave);  // the angle of bin n-k is that of bin k backwards
+        case ARX_FFT_HC2R:
+            return j == 0 ? 1 : 2 * j == n ? sign : 2 * (2 * j < n ? std::cos(wave) : std::sin(wave));
+        case ARX_FFT_DHT:
+            return std::cos(wave) + std::sin(wave);
+        case ARX_FFT_REDFT00:
+            return j == 0 ? 1 : j == n - 1 ? sign : 2 * std::cos(M_PI * j * k / (n - 1));
+        case ARX_FFT_REDFT10:
+            return 2 * std::cos(M_PI * (2 * j + 1) * k / (2 * n));
+        case ARX_FFT_REDFT01:
+            return j == 0 ? 1 : 2 * std::cos(M_PI * j * (2 * k + 1) / (2 * n));
+        case ARX_FFT_REDFT11:
+            return 2 * std::cos(M_PI * (2 * j + 1) * (2 * k + 1) / (4 * n));
+        case ARX_FFT_RODFT00:
+            return 2 * std::sin(M_PI * (j + 1) * (k + 1) / (n + 1));
+        case ARX_FFT_RODFT10:
+            return 2 * std::sin(M_PI * (2 * j + 1) * (k + 1) / (2 * n));
+        case ARX_FFT_RODFT01:
+            return j == n - 1 ? sign : 2 * std::sin(M_PI * (j + 1) * (2 * k + 1) / (2 * n));
+        default:
+            return 2 * std::sin(M_PI * (2 * j + 1) * (2 * k + 1) / (4 * n));
+    }
+}
+
+Values transform(const Values& x, unsigned kind)
+{
+    const int n = x.size();
+    Values y(n);
+    for (int k = 0; k < n; ++k)
+        for (int j = 0; j < n; ++j) y[k] += weight(kind, n, j, k) * x[j];
+    return y;
+}
+
+Values transform(Values x, const std::vector<int>& n, const unsigned* kind)
+{
+    return along_each_dimension(std::move(x), n, [&](const Values& line, std::size_t d) { return transform(line, kind[d]); });
+}
+
+template <class A>
+void check(const std::vector<int>& n, const unsigned* kind, int howmany, const Side& in_side, const Side& out_side, bool in_place = false)
+{
+    SCOPED_TRACE(testing::Message() << "kind " << kind[0] << " n " << n[0] << " rank " << n.size() << " howmany " << howmany << " strides "
+                                    << in_side.stride << " " << out_side.stride << (in_place ? " in place" : ""));
+    using Real = typename A::Real;
+    std::size_t elements = 1;
+    for (const int length : n) elements *= length;
+    const std::size_t in_room = in_side.place(n, elements - 1, howmany - 1) + 1,
+                      out_room = out_side.place(n, elements - 1, howmany - 1) + 1;
+    constexpr double unwritten = 61000;  // more than any result
+    kit::Guarded<Real> in(in_place ? std::max(in_room, out_room) : in_room), separate(out_room, Real(unwritten));
+    Real* const out = in_place ? in : separate;
+    const auto plan = A::plan_many_r2r(n.size(), n.data(), howmany, in, nullptr, in_side.stride, in_side.distance, out, nullptr,
+        out_side.stride, out_side.distance, kind, 0);
+    ASSERT_TRUE(plan);
+
+    Values x = some_values(elements * howmany), result, expected;
+    for (std::size_t i = 0; i < x.size(); ++i) in[in_side.place(n, i % elements, i / elements)] = Real((x[i] = x[i].real()).real());
+    A::execute(plan);
+    A::destroy_plan(plan);
+    for (int b = 0; b < howmany; ++b) {
+        const Values y = transform(Values(x.begin() + b * elements, x.begin() + (b + 1) * elements), n, kind);
+        expected.insert(expected.end(), y.begin(), y.end());
+        for (std::size_t i = 0; i < elements; ++i) result.push_back(double(out[out_side.place(n, i, b)]));
+    }
+    EXPECT_LE(error(result, expected), 2 * A::accuracy * (1 + std::log2(elements)));
+    EXPECT_TRUE(in.intact() && separate.intact());
+    EXPECT_EQ(separate.size() - std::count(separate.begin(), separate.end(), Real(unwritten)), in_place ? 0 : result.size());
+}
+
+}  // namespace
+
+TYPED_TEST(Reals, EveryKindAndLength)
+{
+    std::vector<int> lengths = {64, 100, 105, 128};
+    for (int n = 1; n <= 41; ++n) lengths.push_back(n);
+    for (unsigned kind = 0; kind < kinds; ++kind)
+        for (const int n : lengths) {
+            if (kind == ARX_FFT_REDFT00 && n == 1) continue;
+            check<TypeParam>({n}, &kind, 1, rows({n}), rows({n}));
+            check<TypeParam>({n}, &kind, 3, rows({n}, 2), rows({n}, 3));
+            check<TypeParam>({n}, &kind, 3, columns({n}, 3), rows({n}), true);
+        }
+}
+
+TYPED_TEST(Reals, DimensionsAndColumns)
+{
+    const unsigned mixed[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT11, ARX_FFT_R2HC};
+    check<TypeParam>({5, 6}, mixed, 1, rows({5, 6}), rows({5, 6}));
+    check<TypeParam>({4, 3, 8}, mixed, 2, columns({4, 3, 8}, 2), rows({4, 3, 8}));
+    for (unsigned kind = 0; kind < kinds; ++kind) check<TypeParam>({12}, &kind, 48, columns({12}, 48), columns({12}, 48));
+}
+
+TYPED_TEST(Reals, RefuseWhatHasNoTransform)
+{
+    using A = TypeParam;
+    typename A::Real x[4] = {};
+    const int n[] = {1, 4};
+    const unsigned first_cosine = ARX_FFT_REDFT00, unknown = kinds;
+    EXPECT_FALSE(A::plan_many_r2r(1, n, 1, x, nullptr, 1, 0, x, nullptr, 1, 0, &first_cosine, 0));
+    EXPECT_FALSE(A::plan_many_r2r(1, n + 1, 1, x, nullptr, 1, 0, x, nullptr, 1, 0, &unknown, 0));
+    EXPECT_FALSE(A::plan_many_r2r(1, n + 1, 1, x, nullptr, 1, 0, x, nullptr, 1, 0, nullptr, 0));
+}
+
+// The spectrum of the image by definition, shifted and summed up at every new pixel. Where an axis grows, its last frequency is
+// split between both signs with one phase; along rows only the real part of the sum counts.
+TYPED_TEST(Reals, ImagesGrow)
+{
+    using A = TypeParam;
+    using Real = typename A::Real;
+    for (const auto& [n0, n1, m0, m1] : std::vector<std::array<int, 4>>{
+             {4, 6, 4, 6}, {3, 5, 7, 10}, {6, 8, 12, 16}, {1, 1, 3, 2}, {2, 2, 5, 7}, {7, 5, 9, 10}, {4, 4, 9, 4}})
+        for (const double shift : {0.0, 0.3}) {
+            SCOPED_TRACE(testing::Message() << n0 << " x " << n1 << " to " << m0 << " x " << m1 << " shift " << shift);
+            kit::Guarded<Real> image(n0 * n1), large(m0 * m1);
+            const auto plan = A::plan_upsampling_2d(n0, n1, m0, m1, image, large, 0, shift, -shift / 2);
+            ASSERT_TRUE(plan);
+            Values x = some_values(n0 * n1), result, expected(m0 * m1);
+            for (int i = 0; i < n0 * n1; ++i) image[i] = Real((x[i] = x[i].real()).real());
+            for (int again = 0; again < 2; ++again) A::execute(plan);
+            A::destroy_plan(plan);
+            for (const Real pixel : large) result.push_back(double(pixel));
+
+            const Values spectrum = dft(x, {n0, n1}, -1);
+            for (int k = 0; k < n0; ++k)
+                for (int j = 0; j <= n1 / 2; ++j) {
+                    const bool split_row = 2 * k == n0 && n0 < m0, split_column = 2 * j == n1 && n1 < m1;
+                    const int row = 2 * k > n0 || (n0 == 2 && k == 1) ? k - n0 : k;
+                    const double count = (j == 0 || 2 * j == m1 ? 1 : 2) * (split_column ? 0.5 : 1) / (double(m0) * m1);
+                    const Value bin = spectrum[k * n1 + j] * count * std::polar(1.0, 2 * M_PI * (row * shift / m0 - j * shift / 2 / m1));
+                    for (int i = 0; i < m0 * m1; ++i) {
+                        const double y = 2 * M_PI * (i / m1) / m0 * k, x = 2 * M_PI * (i % m1) / m1 * j;
+                        const double last = 2 * M_PI * (i / m1) / m0 * (k - n0);  // as a negative frequency
+                        if (split_row) expected[i] += (bin * (std::polar(0.5, y + x) + std::polar(0.5, last + x))).real();
+                        else expected[i] += (bin * std::polar(1.0, (2 * k > n0 ? last : y) + x)).real();
+                    }
+                }
+            EXPECT_LE(error(result, expected), 4 * A::accuracy * (1 + std::log2(m0 * m1)));
+        }
+    Real pixels[4] = {};
+    EXPECT_FALSE(A::plan_upsampling_2d(2, 1, 1, 1, pixels, pixels, 0, 0, 0));
+}
