@@ -116,30 +116,33 @@ bool is_kind(const FftPlan& plan, R2rKind kind)
     return plan.kind == Kind::r2r && plan.rank == 1 && plan.howmany_rank <= 1 && plan.kinds[0] == kind;
 }
 
+// Transforms to, from or in halfcomplex order. From 64 on they are faster through half a spectrum.
+bool solve_halfcomplex(FftPlan& plan, R2rKind kind, i64 sign)
+{
+    const auto [n, is, os] = plan.dims[0];
+    if (!is_kind(plan, kind) || (n > 32 && !plan.measure)) return false;
+    const RealLayout layout = sign == -1 ? RealLayout::halfcomplex(n, is, os) : RealLayout::halfcomplex(n, os, is);
+    return use_codelet(plan, find_real_codelet(n, sign, layout), layout, 1, 1);
+}
+
 }  // namespace
 
 bool solve_problem_r2hc_direct(FftPlan& plan)
 {
-    const auto [n, is, os] = plan.dims[0];
     plan.install<execute_r2r_direct>("execute_r2hc_direct");
-    const RealLayout layout = RealLayout::halfcomplex(n, is, os);
-    return is_kind(plan, R2rKind::r2hc) && use_codelet(plan, find_real_codelet(n, -1, layout), layout, 1, 1);
+    return solve_halfcomplex(plan, R2rKind::r2hc, -1);
 }
 
 bool solve_problem_hc2r_direct(FftPlan& plan)
 {
-    const auto [n, is, os] = plan.dims[0];
     plan.install<execute_r2r_direct>("execute_hc2r_direct");
-    const RealLayout layout = RealLayout::halfcomplex(n, os, is);
-    return is_kind(plan, R2rKind::hc2r) && use_codelet(plan, find_real_codelet(n, 1, layout), layout, 1, 1);
+    return solve_halfcomplex(plan, R2rKind::hc2r, 1);
 }
 
 bool solve_problem_dht_direct(FftPlan& plan)
 {
-    const auto [n, is, os] = plan.dims[0];
     plan.install<execute_dht_direct>("execute_dht_direct");
-    const RealLayout layout = RealLayout::halfcomplex(n, is, os);
-    return is_kind(plan, R2rKind::dht) && use_codelet(plan, find_real_codelet(n, -1, layout), layout, 1, 1);
+    return solve_halfcomplex(plan, R2rKind::dht, -1);
 }
 
 bool solve_problem_redft00_direct(FftPlan& plan)

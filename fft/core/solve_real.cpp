@@ -1,6 +1,7 @@
 // Transforms between reals and half a spectrum: by one codelet where the length has one, else through a complex transform. A
 // sequence of even length takes one of half the length, two sequences of a batch share one of their own length.
 #include "fft/codelets/real_kernels.hpp"
+#include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/real_direct.hpp"
 #include "fft/core/twiddle.hpp"
@@ -17,12 +18,16 @@ bool is_dense(const FftPlan& plan) { return plan.dims[0].is == 1 && plan.dims[0]
 void execute_r2c_direct(const FftPlan& plan, const Real* in, Cpx* out) { plan.get_data<RealDirect>().run(in, &out->re); }
 void execute_c2r_direct(const FftPlan& plan, const Cpx* in, Real* out) { plan.get_data<RealDirect>().run(&in->re, out); }
 
-// Dense transforms from 32 on are faster through vectors of complex numbers. Batches and strides favour the codelets.
-bool suits_codelet(const FftPlan& plan) { return plan.dims[0].n < 32 || (plan.howmany_rank ? plan.dims[0].n <= 64 : !is_dense(plan)); }
+// Longer transforms are faster through vectors of complex numbers. Where exactly depends on the layout.
+bool suits_codelet(const FftPlan& plan)
+{
+    const i64 n = plan.dims[0].n;
+    return n < 32 || (is_dense(plan) ? n == 32 && plan.howmany_rank : n <= 64) || plan.measure;
+}
 
 bool solve_direct(FftPlan& plan, Kind kind, const char* executor)
 {
-    if (!is_interleaved(plan, kind) || !(suits_codelet(plan) || plan.measure)) return false;
+    if (!is_interleaved(plan, kind) || !suits_codelet(plan)) return false;
     const auto [n, is, os] = plan.dims[0];
     const bool forward = kind == Kind::r2c;
     const RealLayout layout = forward ? RealLayout::complex(is, os) : RealLayout::complex(os, is);
@@ -53,70 +58,43 @@ void execute_c2r_lower_half(const FftPlan& plan, const Cpx* in, Real* out)
     plan.children[0].run(out, out);
 }
 
-void execute_r2c_discrete(const FftPlan& plan, const Real* in, Cpx* out)
-{
-    const auto [n, is, os] = plan.dims[0];
-    const Scratch scratch(plan);
-    Cpx* const z = scratch;
-    copy_1d(in, reals(z), n, is, 1);
-    plan.children[0].run(z, z);
-    unfold(z, z, &plan.get_data<Cpx>(), n / 2);
-    copy_1d(z, out, n / 2 + 1, 1, os);
-}
-
-void execute_c2r_discrete(const FftPlan& plan, const Cpx* in, Real* out)
-{
-    const auto [n, is, os] = plan.dims[0];
-    const Scratch scratch(plan);
-    Cpx* const z = scratch;
-    copy_1d(in, z, n / 2 + 1, is, 1);
-    fold(z, z, &plan.get_data<Cpx>(), n / 2);
-    plan.children[0].run(z, z);
-    copy_1d(reals(z), out, n, 1, os);
-}
-
+// Dense transforms only.
 bool solve_even(FftPlan& plan)
 {
     const i64 half = plan.dims[0].n / 2;
     Cpx* const roots = plan.create_data<Cpx>(half * sizeof(Cpx));
-    if (!roots) return false;
+    if (!roots || !fft_plan_create_children(plan, 1)) return false;
     fft_twiddles_real_half(roots, half);
     if (plan.kind == Kind::r2c)
         for (i64 k = 0; k < half; ++k) roots[k] = {Real(roots[k].re / 2), Real(roots[k].im / 2)};
 
-    if (!is_dense(plan) && !plan.create_work((half + 1) * sizeof(Cpx))) return false;
-    if (!fft_plan_create_children(plan, 1)) return false;
     Problem& complex = child(plan, 0).as(Kind::c2c, plan.sign).shape({half, 1, 1});
-    if (!is_dense(plan)) complex.on(plan.work, plan.work);
-    else if (plan.kind != Kind::r2c) complex.on(plan.out, plan.out);
+    if (plan.kind != Kind::r2c) complex.on(plan.out, plan.out);
     return fft_plan_children(plan);
 }
 
-// ---- Odd lengths ----
+// ---- Odd lengths: a complex transform, half of which is for nothing ----
 
 void execute_r2c_odd(const FftPlan& plan, const Real* in, Cpx* out)
 {
-    const auto [n, is, os] = plan.dims[0];
+    const i64 n = plan.dims[0].n;
     const Scratch scratch(plan);
     Cpx* const z = scratch;
-    for (i64 j = 0; j < n; ++j) z[j] = {in[j * is], 0};
+    for (i64 j = 0; j < n; ++j) z[j] = {in[j], 0};
     plan.children[0].run(z, z);
     z[0].im = 0;
-    copy_1d(z, out, n / 2 + 1, 1, os);
+    copy_1d(z, out, n / 2 + 1, 1, 1);
 }
 
 void execute_c2r_odd(const FftPlan& plan, const Cpx* in, Real* out)
 {
-    const auto [n, is, os] = plan.dims[0];
+    const i64 n = plan.dims[0].n;
     const Scratch scratch(plan);
     Cpx* const z = scratch;
     z[0] = {in[0].re, 0};
-    for (i64 k = 1; k <= n / 2; ++k) {
-        const Cpx bin = in[k * is];
-        z[k] = bin, z[n - k] = {bin.re, Real(-bin.im)};
-    }
+    for (i64 k = 1; k <= n / 2; ++k) z[k] = in[k], z[n - k] = {in[k].re, Real(-in[k].im)};
     plan.children[0].run(z, z);
-    copy_1d(reals(z), out, n, 2, os);
+    copy_1d(reals(z), out, n, 2, 1);
 }
 
 bool solve_odd(FftPlan& plan)
@@ -124,6 +102,36 @@ bool solve_odd(FftPlan& plan)
     const i64 n = plan.dims[0].n;
     if (!plan.create_work(n * sizeof(Cpx)) || !fft_plan_create_children(plan, 1)) return false;
     child(plan, 0).as(Kind::c2c, plan.sign).shape({n, 1, 1}).on(plan.work, plan.work);
+    return fft_plan_children(plan);
+}
+
+// ---- Strides: a dense transform between copies ----
+
+void execute_r2c_discrete(const FftPlan& plan, const Real* in, Cpx* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const Scratch scratch(plan);
+    Cpx* const dense = scratch;
+    copy_1d(in, reals(dense), n, is, 1);
+    plan.children[0].run(dense, dense);
+    copy_1d(dense, out, n / 2 + 1, 1, os);
+}
+
+void execute_c2r_discrete(const FftPlan& plan, const Cpx* in, Real* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const Scratch scratch(plan);
+    Cpx* const dense = scratch;
+    copy_1d(in, dense, n / 2 + 1, is, 1);
+    plan.children[0].run(dense, dense);
+    copy_1d(reals(dense), out, n, 1, os);
+}
+
+bool solve_strided(FftPlan& plan)
+{
+    const i64 n = plan.dims[0].n;
+    if (!plan.create_work((n / 2 + 1) * sizeof(Cpx)) || !fft_plan_create_children(plan, 1)) return false;
+    child(plan, 0).shape({n, 1, 1}).on(plan.work, plan.work);
     return fft_plan_children(plan);
 }
 
@@ -170,10 +178,18 @@ void execute_c2r_many(const FftPlan& plan, const Cpx* in, Real* out)
     if (t < howmany) plan.children[1].run(in + t * idist, out + t * odist);
 }
 
+// Whether single transforms are faster than pairs: dense ones that don't waste half of a complex transform.
+bool suits_single_transforms(const FftPlan& plan)
+{
+    constexpr std::uint8_t radices[] = {7, 5, 3, 2};  // for odd lengths made of these there are chains of real stages
+    return is_dense(plan) && (plan.dims[0].n % 2 == 0 || fft_strip_factors(plan.dims[0].n, radices) == 1);
+}
+
 bool solve_pairs(FftPlan& plan, Kind kind)
 {
     const auto [n, is, os] = plan.dims[0];
     if (!is_interleaved(plan, kind) || plan.howmany_rank != 1 || plan.howmany[0].n < 2) return false;
+    if (suits_single_transforms(plan) && !plan.measure) return false;
     const i64 spectra = (kind == Kind::r2c ? os : is) == 1 ? 0 : 2 * (n / 2 + 1);
     const bool odd = plan.howmany[0].n % 2;
     if (!plan.create_work((n + spectra) * sizeof(Cpx)) || !fft_plan_create_children(plan, odd ? 2 : 1)) return false;
@@ -235,21 +251,21 @@ bool solve_problem_c2r_many_direct(FftPlan& plan)
 bool solve_problem_r2c_1d(FftPlan& plan)
 {
     if (!is_interleaved(plan, Kind::r2c) || plan.howmany_rank != 0) return false;
-    const bool odd = plan.dims[0].n % 2;
-    if (odd) plan.install<execute_r2c_odd>("execute_1d_r2c_odd");
-    else if (is_dense(plan)) plan.install<execute_r2c>("execute_1d_r2c");
-    else plan.install<execute_r2c_discrete>("execute_1d_r2c_discrete");
-    return odd ? solve_odd(plan) : solve_even(plan);
+    const bool strided = !is_dense(plan), odd = plan.dims[0].n % 2;
+    if (strided) plan.install<execute_r2c_discrete>("execute_1d_r2c_discrete");
+    else if (odd) plan.install<execute_r2c_odd>("execute_1d_r2c_odd");
+    else plan.install<execute_r2c>("execute_1d_r2c");
+    return strided ? solve_strided(plan) : odd ? solve_odd(plan) : solve_even(plan);
 }
 
 bool solve_problem_c2r_1d(FftPlan& plan)
 {
     if (!is_interleaved(plan, Kind::c2r) || plan.howmany_rank != 0) return false;
-    const bool odd = plan.dims[0].n % 2;
-    if (odd) plan.install<execute_c2r_odd>("execute_1d_c2r_odd");
-    else if (is_dense(plan)) plan.install<execute_c2r>("execute_1d_c2r");
-    else plan.install<execute_c2r_discrete>("execute_1d_c2r_discrete");
-    return odd ? solve_odd(plan) : solve_even(plan);
+    const bool strided = !is_dense(plan), odd = plan.dims[0].n % 2;
+    if (strided) plan.install<execute_c2r_discrete>("execute_1d_c2r_discrete");
+    else if (odd) plan.install<execute_c2r_odd>("execute_1d_c2r_odd");
+    else plan.install<execute_c2r>("execute_1d_c2r");
+    return strided ? solve_strided(plan) : odd ? solve_odd(plan) : solve_even(plan);
 }
 
 // A row of an image that becomes twice as wide.

@@ -15,14 +15,15 @@ struct Chain : Factors {
     u64 cost = 0;
 };
 
-// With vectors of 256 bits. What counts is how many of them the spectra fill, as most are short at one end of the chain.
+// With vectors of 256 bits. What counts is how many of them the spectra fill, as most are short at one end of the chain. A large
+// radix doesn't fit the registers.
 u64 stage_cost(bool real_end, u64 radix, u64 l, u64 m)
 {
     constexpr u64 width = 32 / sizeof(Cpx);
     const auto vectors = [](u64 numbers) { return (numbers + width - 1) / width; };
-    if (real_end) return 30 + vectors((m + 1) / 2) * radix * (36 + radix) / 6;
+    if (real_end) return radix * radix / 8 + vectors((m + 1) / 2) * radix * (20 + radix) / 4;
     const u64 bins = l / 2 + 1;
-    return 60 + (m == 1 ? vectors(bins) * radix * (64 + radix) / 4 : bins * vectors(m) * radix * (56 + radix) / 4);
+    return 60 + (m == 1 ? vectors(bins) * radix * (120 + 3 * radix) / 8 : bins * vectors(m) * radix * (56 + radix) / 4);
 }
 
 // Tries all radices for the next stage of a chain that has brought spectra of length l together. Those behind the real end come in
@@ -77,20 +78,23 @@ bool build_stages(FftPlan& plan, const Factors& chain)
     return true;
 }
 
-// Folding is faster where half the length has a codelet. Long transforms are better off as complex ones, made for the caches.
-bool suits_real_stages(const FftPlan& plan)
+// A complex transform of half the length is faster if one codelet does it.
+bool folds_faster(const FftPlan& plan)
 {
-    const auto [n, is, os] = plan.dims[0];
-    return !plan.split && plan.is_single_1d() && is == 1 && os == 1 && n <= 32768 &&
-           (n % 2 || n >= 128 || !sve_direct.find(n / 2, plan.sign) || plan.measure);
+    const i64 n = plan.dims[0].n;
+    return n % 2 == 0 && n < 128 && neon_direct.find(n / 2, plan.sign);
 }
 
+// Long transforms are better off as complex ones, which are made for the caches.
 bool solve_real_stages(FftPlan& plan, Kind kind)
 {
-    if (plan.kind != kind || !suits_real_stages(plan)) return false;
+    const auto [n, is, os] = plan.dims[0];
+    if (plan.kind != kind || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n > 32768) return false;
+    if (folds_faster(plan) && !plan.measure) return false;
     Chain best;
-    search(plan.dims[0].n, 1, RealRadices(), {}, best);
-    if (best.count < 2 || !build_stages(plan, best) || !plan.create_work(2 * plan.dims[0].n * sizeof(Cpx))) return false;
+    search(n, 1, RealRadices(), {}, best);
+    if (best.count < 2) return false;
+    if (!build_stages(plan, best) || !plan.create_work(2 * n * sizeof(Cpx))) return false;
     plan.install<execute_real_stages>("execute_real_stages");
     return !plan.measure || measure_stage_orders(plan, best, 1, [&](const Factors& order) { return build_stages(plan, order); });
 }
