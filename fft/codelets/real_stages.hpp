@@ -2,8 +2,8 @@
 //
 // A buffer holds T spectra of length L, bin k of spectrum t in place t + T*k, for k <= L/2. Backward, a stage of radix R splits l
 // spectra into R*l shorter ones of length m, until the last one makes n reals of them; forward, m*R spectra of length l are joined
-// to m longer ones. The stage record is that of complex chains. The real bins 0 and L/2 have imaginary
-// parts as small as errors of rounding, but for those that callers give: they may be anything.
+// to m longer ones. The stage record is that of complex chains. The imaginary parts of bins 0 and L/2 are errors of rounding inside
+// a chain; callers may give anything there.
 #pragma once
 #include <utility>
 

@@ -92,17 +92,12 @@ bool solve_problem_c2c_many_direct_parallel_sve(FftPlan& plan)
     return true;
 }
 
-// One loop less. Neighbours that go side by side are left to the solver of chains, and interleaved real batches to theirs.
+// One loop less. Neighbours that go side by side are left to the solver of chains.
 bool solve_problem_dft_many(FftPlan& plan)
 {
-    const Dimension& loop = plan.howmany[0];
     const bool real = plan.kind == Kind::r2c || plan.kind == Kind::c2r;
     const bool any = real || plan.kind == Kind::c2c || plan.kind == Kind::r2r || plan.kind == Kind::upsampling_row;
     if (!any || plan.split || plan.rank < 1 || plan.howmany_rank < 1 || goes_side_by_side(plan)) return false;
-    if (real && plan.howmany_rank == 1 && loop.is == 1 && loop.os == 1) {
-        if (plan.rank == 1 && (plan.kind == Kind::r2c || plan.dims[0].n != 1)) return false;
-        if (plan.rank == 2 && plan.in_place()) return false;
-    }
     if (!fft_plan_create_children(plan, 1)) return false;
     child(plan, 0).batch(plan.howmany + 1, plan.howmany_rank - 1);
     plan.install<execute_many>("execute_many");
