@@ -1,6 +1,6 @@
 // One butterfly per radix, for every vector unit, codelet family and direction.
 //
-// A butterfly transforms the legs x[0] to x[R-1], held in registers, and hands output k of the forward transform to
+// A butterfly transforms the legs x[0] to x[R-1], which it may overwrite, and hands output k of the forward transform to
 // put(k, y). Nothing in it is multiplied by a complex number: outputs k and R-k are a + i b and a - i b of one cosine sum a
 // and one sine sum b, made with real factors. The backward transform has the same outputs with k and R-k exchanged, so a
 // codelet only stores them in other places.
@@ -17,6 +17,7 @@ enum class Form { fused, rounded };
 namespace {
 
 template <int R> using Radix = std::integral_constant<int, R>;
+template <int J> using Leg = std::integral_constant<int, J>;
 template <int K> using Output = std::integral_constant<int, K>;
 
 template <int K, int L, class V, class Put> INLINE void put_pair(Put put, V a, std::type_identity_t<V> b)
@@ -62,37 +63,6 @@ template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Ra
     add_and_sub<F == Form::rounded>(d2, p, c, b, b_);
     put_pair<7, 1>(put, a, b);
     put_pair<3, 5>(put, a_, b_);
-}
-
-// Odd primes: sums and differences of the legs j and R-j, then a chain of products for every cosine and sine sum.
-// The chains are made in blocks of outputs that fit the registers.
-template <Form F, class V, int R, class X, class C, class Put> INLINE void butterfly(Radix<R>, X x, C factors, Put put)
-{
-    constexpr int half = (R - 1) / 2, block = R < 23 ? half : (half + 2) / 3;
-    const V x0 = x[0];
-    V total = x0;
-    unroll<half>([&](auto i) INLINED {
-        constexpr int j = i + 1;
-        add_and_sub(x[j], x[R - j], x[j], x[R - j]);
-        if constexpr (j == 1) total = x[j];
-        else total = add(total, x[j]);
-    });
-    put(Output<0>(), add(total, x0));
-    unroll<(half + block - 1) / block>([&](auto number) INLINED {
-        constexpr int first = number * block + 1, n = std::min(block, half + 1 - first);
-        registers<V, 2 * n>([&](auto sums) INLINED {
-            unroll<half * n>([&](auto i) INLINED {
-                constexpr int j = i / n + 1, at = i % n, q = j * (first + at) % R, angle = q <= half ? q : R - q;
-                const auto c = factors.template cosine<angle>();
-                const auto s = factors.template sine<angle>();
-                V &a = sums[at], &b = sums[n + at];
-                if constexpr (j == 1) a = x0 + x[j] * c, b = x[R - j] * s;
-                else if constexpr (q <= half) a = a + x[j] * c, b = b + x[R - j] * s;
-                else a = a + x[j] * c, b = b - x[R - j] * s;
-            });
-            unroll<n>([&](auto at) INLINED { put_pair<first + at, R - first - at>(put, sums[at], sums[n + at]); });
-        });
-    });
 }
 
 }  // namespace

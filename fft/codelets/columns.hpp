@@ -6,38 +6,37 @@
 namespace VFFT {
 namespace {
 
-// Calls body with the factors of a radix in registers. Their values are hidden from the compiler, which would otherwise make
-// every one a load of its own.
-template <class Quad, int R, class Body> INLINE void with_factors(Direction direction, Body body)
-{
-    constexpr int count = Quads<R>::count;
-    const Real(*pair)[16 / sizeof(Real)] = quads<R>.pair;
-    asm("" : "+r"(pair));
-    registers<Quad, count>([&](auto quad) INLINED {
-        unroll<count>([&](auto i) INLINED { quad[i] = load_quad<Quad>(pair[i]); });
-        body(Factors<Quad, count>{quad, direction});
-    });
-}
+// The legs of the columns of a run, `distance` apart. Only one offset changes from column to column, or a few where there are
+// more legs than address registers: then some neighbours share a base.
+template <int R, class T> struct Legs {
+    static constexpr int near = R <= 12 ? 1 : R <= 20 ? 2 : 4, count = (R + near - 1) / near;
+    T *first, *base[count];
+    i64 offset[near];
 
-// Where the outputs of a column go: output k to `leg` times k behind the first, backward to R-k.
-template <int R> struct Outputs {
-    Cpx *first, *others;
-    i64 leg;
-
-    INLINE Outputs(Cpx* out, i64 leg, Direction direction)
-        : first(out), others(direction == Direction::forward ? out : out + R * leg), leg(direction == Direction::forward ? leg : -leg)
+    // Outputs of a backward transform lie in reverse order behind the first one.
+    INLINE Legs(T* first, i64 distance, Direction direction) : first(first)
     {
+        T* others = direction == Direction::forward ? first : first + R * distance;
+        if (direction == Direction::backward) distance = -distance;
+        unroll<count>([&](auto i) INLINED { base[i] = i * near ? others + i * near * distance : near == 1 ? first : others; });
+        unroll<count>([&](auto i) INLINED { asm("" : "+r"(base[i])); });
+        unroll<near>([&](auto i) INLINED { offset[i] = i * distance; });
     }
-    INLINE Cpx* operator[](int k) const { return k ? others + k * leg : first; }
+    INLINE T* operator[](int k) const { return (k ? base[k / near] : first) + offset[k % near]; }
+    INLINE void advance(i64 by)
+    {
+        unroll<near>([&](auto i) INLINED { offset[i] += by; });
+    }
 };
 
-// Blocks of columns: leg k of column t of block j lies at j * in.block + t * in.column + k * in.leg.
-struct Places {
-    i64 block, column, leg;
+// Blocks of columns, and the distances between legs, columns and blocks where they are read and written. Twiddle factors have
+// them too.
+struct Distances {
+    i64 leg = 0, column = 0, block = 0;
 };
 struct Columns {
     i64 blocks, columns;
-    Places in, out;
+    Distances in, out, twiddles = {};
 };
 
 }  // namespace

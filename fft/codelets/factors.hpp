@@ -75,50 +75,62 @@ template <> constexpr double factors<64>[][2] = {{0.9951847266721969, 0.09801714
     {0.9569403357322088, 0.2902846772544624}, {0.9238795325112867, 0.3826834323650898}, {0.881921264348355, 0.47139673682599764},
     {0.8314696123025452, 0.5555702330196022}, {0.773010453362737, 0.6343932841636455}, {0.7071067811865476, 0.7071067811865476}};
 
-// Every pair fills 128 bits, so that lanes 0 and 1 are right in each precision.
-template <int R> struct Quads {
-    static constexpr int count = sizeof(factors<R>) / sizeof(factors<R>[0]);
-    alignas(16) Real pair[count][16 / sizeof(Real)];
-
-    constexpr Quads() : pair()
-    {
-        for (int i = 0; i < count; ++i)
-            for (int lane = 0; lane < int(16 / sizeof(Real)); ++lane) pair[i][lane] = Real(factors<R>[i][lane % 2]);
-    }
-};
-template <int R> constexpr Quads<R> quads;
-
-template <int L, class Quad> struct Factor {
-    const Quad* quad;
+// A factor in a register: vectors are multiplied by its lane L, or by all of it if the vector unit has it in every lane.
+template <int L, class F> struct Factor {
+    const F* at;
 };
 
-template <int L, class V, class Quad> struct Term {
+template <int L, class V, class F> struct Term {
     const V* value;
-    const Quad* quad;
-    INLINE operator V() const { return mul<L>(*value, *quad); }
+    const F* factor;
+    INLINE operator V() const { return mul<L>(*value, *factor); }
 };
 
-template <class V, int L, class Quad> INLINE Term<L, V, Quad> operator*(const V& a, Factor<L, Quad> c) { return {&a, c.quad}; }
-template <class V, int L, class Quad> INLINE V operator+(const V& s, Term<L, V, Quad> t) { return fma<L>(s, *t.value, *t.quad); }
-template <class V, int L, class Quad> INLINE V operator-(const V& s, Term<L, V, Quad> t) { return fms<L>(s, *t.value, *t.quad); }
-template <class V, int L, int M, class Quad> INLINE V operator+(Term<L, V, Quad> s, Term<M, V, Quad> t) { return V(s) + t; }
-template <class V, int L, int M, class Quad> INLINE V operator-(Term<L, V, Quad> s, Term<M, V, Quad> t) { return V(s) - t; }
+template <class V, int L, class F> INLINE Term<L, V, F> operator*(const V& a, Factor<L, F> c) { return {&a, c.at}; }
+template <class V, int L, class F> INLINE V operator+(const V& s, Term<L, V, F> t) { return fma<L>(s, *t.value, *t.factor); }
+template <class V, int L, class F> INLINE V operator-(const V& s, Term<L, V, F> t) { return fms<L>(s, *t.value, *t.factor); }
+template <class V, int L, int M, class F> INLINE V operator+(Term<L, V, F> s, Term<M, V, F> t) { return V(s) + t; }
+template <class V, int L, int M, class F> INLINE V operator-(Term<L, V, F> s, Term<M, V, F> t) { return V(s) - t; }
 
 // The factors of one radix in registers: const auto [c1, s1, c2, s2] = factors;
-template <class Quad, int N> struct Factors {
-    Registers<Quad, N> quads;
+template <class F, int N> struct Factors {
+    Registers<F, N> at;
     Direction direction;  // asked by radix 15 alone
 
-    template <int I> INLINE Factor<I % 2, Quad> get() const { return {quads.at[I / 2]}; }
-    template <int I> INLINE Factor<0, Quad> cosine() const { return {quads.at[I - 1]}; }  // of 2 pi I / R
-    template <int I> INLINE Factor<1, Quad> sine() const { return {quads.at[I - 1]}; }
+    template <int I> INLINE Factor<I % 2, F> get() const { return {at.at[I]}; }
+    template <int I> INLINE Factor<0, F> cosine() const { return get<2 * I - 2>(); }  // of 2 pi I / R
+    template <int I> INLINE Factor<1, F> sine() const { return get<2 * I - 1>(); }
 };
+
+template <int R> struct Rounded {
+    static constexpr int count = 2 * sizeof(factors<R>) / sizeof(factors<R>[0]);
+    Real at[count];
+
+    constexpr Rounded() : at()
+    {
+        for (int i = 0; i < count; ++i) at[i] = Real(factors<R>[i / 2][i % 2]);
+    }
+};
+template <int R> constexpr Rounded<R> rounded_factors;
+
+// Calls body with the factors of a radix in registers of type F. Their values are hidden from the compiler, which would otherwise
+// make every use a load of its own.
+template <class F, int R, class Body> INLINE void with_factors(Direction direction, Body body)
+{
+    constexpr int count = Rounded<R>::count;
+    const Real* memory = rounded_factors<R>.at;
+    asm("" : "+r"(memory));
+    registers<F, count>([&](auto at) INLINED {
+        unroll<count>([&](auto i) INLINED { at[i] = load_factor<i % 2>(memory + i); });
+        body(Factors<F, count>{at, direction});
+    });
+}
 
 }  // namespace
 }  // namespace VFFT
 
-template <class Quad, int N> struct std::tuple_size<VFFT::Factors<Quad, N>> : std::integral_constant<std::size_t, 2 * N> {
+template <class F, int N> struct std::tuple_size<VFFT::Factors<F, N>> : std::integral_constant<std::size_t, N> {
 };
-template <std::size_t I, class Quad, int N> struct std::tuple_element<I, VFFT::Factors<Quad, N>> {
-    using type = VFFT::Factor<I % 2, Quad>;
+template <std::size_t I, class F, int N> struct std::tuple_element<I, VFFT::Factors<F, N>> {
+    using type = VFFT::Factor<I % 2, F>;
 };

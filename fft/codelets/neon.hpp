@@ -4,123 +4,123 @@
 #include "simd/complex_neon.hpp"  // first: the butterflies below are written with its names
 
 #include "fft/codelets/columns.hpp"
-#include "fft/codelets/composite.hpp"
 #include "fft/codelets/radix.hpp"
-#include "fft/codelets/split_radix.hpp"
+#include "fft/codelets/transform.hpp"
 
 namespace VFFT {
 namespace {
 
-#if VFFT_BITS == 64
-using One = float64x2_t;  // one complex number
-using Wide = float64x2_t;
-INLINE void load(One& v, const Cpx* p) { v = vld1q_f64(&p->re); }
-INLINE void repeat(One& v, const Cpx* p) { v = vld1q_f64(&p->re); }
-INLINE void store(Cpx* p, One v) { vst1q_f64(&p->re, v); }
-#else
-using One = float32x2_t;
-using Wide = float32x4_t;  // two neighbours
-INLINE void load(One& v, const Cpx* p) { v = vld1_f32(&p->re); }
-INLINE void repeat(One& v, const Cpx* p) { v = vld1_f32(&p->re); }
-INLINE void store(Cpx* p, One v) { vst1_f32(&p->re, v); }
-INLINE void load(Wide& v, const Cpx* p) { v = vld1q_f32(&p->re); }
-INLINE void repeat(Wide& v, const Cpx* p) { v = vcombine_f32(vld1_f32(&p->re), vld1_f32(&p->re)); }
-INLINE void store(Cpx* p, Wide v) { vst1q_f32(&p->re, v); }
-#endif
-constexpr i64 width = sizeof(Wide) / sizeof(Cpx);
+using One = std::conditional_t<sizeof(Real) == 8, float64x2_t, float32x2_t>;   // one complex number
+using Wide = std::conditional_t<sizeof(Real) == 8, float64x2_t, float32x4_t>;  // a vector of neighbours
+using Pair = One;                                                              // of real factors
 
-template <int R, Form F, class V, bool Twiddled>
-__attribute__((noinline)) void run(Direction direction, const Columns& c, const Cpx* in, Cpx* out, const Cpx* twiddles = nullptr)
+// What the legs of a column but the first are multiplied by: nothing, factors of the whole block, or factors of its own, which
+// lie in pairs where two columns share a vector.
+enum class Twiddles { none, block, column, pair };
+
+// With Neighbours, columns are side by side where they are read and where they are written.
+template <int R, Form F, class V, Twiddles W, bool Neighbours>
+__attribute__((noinline)) void run(Direction direction, const Columns c, const Cpx* in, Cpx* out, const Cpx* twiddles)
 {
-    with_factors<typename Neon<V>::Quad, R>(direction, [&](auto factors) INLINED {
-        for (i64 j = 0; j < c.blocks; ++j, in += c.in.block, out += c.out.block, twiddles += R - 1) {
-            registers<V, R>([&](auto w) INLINED {
-                if constexpr (Twiddled) unroll<R - 1>([&](auto k) INLINED { repeat(w[k + 1], twiddles + k); });
-                const Cpx* from = in;
-                Outputs<R> to(out, c.out.leg, direction);
-                for (i64 t = 0; t < c.columns; ++t, from += c.in.column, to.first += c.out.column, to.others += c.out.column) {
-                    registers<V, R>([&](auto x) INLINED {
-                        unroll<R>([&](auto k) INLINED {
-                            load(x[k], from + k * c.in.leg);
-                            if constexpr (Twiddled && k > 0) x[k] = times(x[k], w[k]);
-                        });
-                        butterfly<F, V>(Radix<R>(), x, factors, [&](auto k, V y) INLINED { store(to[k], y); });
-                    });
-                }
+    constexpr i64 size = sizeof(Cpx);
+    const i64 in_step = Neighbours ? sizeof(V) : c.in.column * size, out_step = Neighbours ? sizeof(V) : c.out.column * size;
+    with_factors<Pair, R>(direction, [&](auto factors) INLINED {
+        Legs<R, const char> from(reinterpret_cast<const char*>(in), c.in.leg * size, Direction::forward);
+        Legs<R, char> to(reinterpret_cast<char*>(out), c.out.leg * size, direction);
+        for (i64 j = 0; j < c.blocks; ++j, twiddles += c.twiddles.block) {
+            registers<V, W == Twiddles::block ? R : 0>([&](auto w) INLINED {
+                if constexpr (W == Twiddles::block) unroll<R - 1>([&](auto k) INLINED { w[k + 1] = repeat<V>(twiddles + k); });
+                const auto column = [&] INLINED {
+                    const auto leg = [&](auto k) INLINED {
+                        if constexpr (W == Twiddles::pair) {
+                            const V x = join(from[k], from[k] + R * size);
+                            if constexpr (k == 0) return x;
+                            else return times(x, load<V>(twiddles + 2 * (k - 1)));
+                        } else {
+                            const V x = load<V>(from[k]);
+                            if constexpr (k == 0 || W == Twiddles::none) return x;
+                            else if constexpr (W == Twiddles::block) return times(x, w[k]);
+                            else return times(x, repeat<V>(twiddles + k - 1));
+                        }
+                    };
+                    transform<R, F, V>(leg, factors, [&](auto k, V y) INLINED { store(to[k], y); });
+                    from.advance(in_step);
+                    to.advance(out_step);
+                    twiddles += c.twiddles.column;
+                };
+                i64 t = c.columns;
+                if constexpr (Neighbours && R < 4)  // the loop would cost as much as the butterfly
+                    for (; t >= 8; t -= 8) unroll<8>([&](auto) INLINED { column(); });
+                for (; t > 0; --t) column();
             });
+            from.advance(c.in.block * size - c.columns * in_step);
+            to.advance(c.out.block * size - c.columns * out_step);
         }
     });
 }
 
-// Columns that are neighbours on both sides, as many to a vector as fit.
-template <int R, Form F, bool Twiddled>
-INLINE void run_wide(Direction direction, Columns c, const Cpx* in, Cpx* out, const Cpx* twiddles = nullptr)
+// Many legs leave no registers for what is the same in all columns: then one loop serves several cases.
+template <int R> constexpr bool general = R > 16;
+
+// Columns wherever they lie, one by one.
+template <int R, Twiddles W, Form F = Form::fused>
+INLINE void run_single(Direction direction, const Columns& c, const Cpx* in, Cpx* out, const Cpx* twiddles = nullptr)
 {
+    run<R, F, One, W, false>(direction, c, in, out, twiddles);
+}
+
+// Neighbouring columns, as many at a time as a vector holds.
+template <int R, Twiddles W>
+INLINE void run_neighbours(Direction direction, Columns c, const Cpx* in, Cpx* out, const Cpx* twiddles = nullptr)
+{
+    constexpr Twiddles kind = general<R> && W == Twiddles::block ? Twiddles::column : W;
+    constexpr i64 width = sizeof(Wide) / sizeof(Cpx);
     const i64 all = c.columns, whole = all / width * width;
     c.columns = all / width;
     c.in.column = c.out.column = width;
-    if (whole) run<R, F, Wide, Twiddled>(direction, c, in, out, twiddles);
-    c.columns = 1;
-    if (whole < all) run<R, F, One, Twiddled>(direction, c, in + whole, out + whole, twiddles);
+    if (whole) run<R, Form::fused, Wide, kind, !general<R>>(direction, c, in, out, twiddles);
+    c.columns = all - whole;
+    c.in.column = c.out.column = 1;
+    if (whole < all) run<R, Form::fused, One, kind, !general<R>>(direction, c, in + whole, out + whole, twiddles);
 }
-
-#if VFFT_BITS == 32
-// The last stage of columns in pairs, which are R apart where they are read; its twiddle factors lie in pairs as well.
-template <int R>
-__attribute__((noinline)) void run_pairs(Direction direction, i64 pairs, i64 l, const Cpx* in, Cpx* out, const Cpx* twiddles)
-{
-    with_factors<Neon<Wide>::Quad, R>(direction, [&](auto factors) INLINED {
-        for (i64 j = 0; j < pairs; ++j, in += 2 * R, out += 2, twiddles += 2 * (R - 1)) {
-            const Outputs<R> to(out, l, direction);
-            registers<Wide, R>([&](auto x) INLINED {
-                unroll<R>([&](auto k) INLINED {
-                    x[k] = vcombine_f32(vld1_f32(&in[k].re), vld1_f32(&in[R + k].re));
-                    if constexpr (k > 0) x[k] = times(x[k], vld1q_f32(&twiddles[2 * (k - 1)].re));
-                });
-                butterfly<Form::fused, Wide>(Radix<R>(), x, factors, [&](auto k, Wide y) INLINED { store(to[k], y); });
-            });
-        }
-    });
-}
-#endif
 
 }  // namespace
 
 template <int R, Direction D> void NeonCodelets<R, D>::direct(Cpx* out, const Cpx* in)
 {
-    with_factors<Neon<One>::Quad, R>(D, [&](auto factors) INLINED {
-        registers<One, R>([&](auto x) INLINED {
-            unroll<R>([&](auto k) INLINED { load(x[k], in + k); });
-            butterfly<R == 8 ? Form::rounded : Form::fused, One>(
-                Radix<R>(), x, factors, [&](auto k, One y) INLINED { store(out + (D == Direction::forward ? k : (R - k) % R), y); });
+    constexpr Form form = R == 8 ? Form::rounded : Form::fused;
+    if constexpr (general<R>) run_single<R, Twiddles::none, form>(D, {1, 1, {1}, {1}}, in, out);
+    else
+        with_factors<Pair, R>(D, [&](auto factors) INLINED {
+            transform<R, form, One>([&](auto k) INLINED { return load<One>(in + k); }, factors,
+                [&](auto k, One y) INLINED { store(out + (D == Direction::forward ? k : (R - k) % R), y); });
         });
-    });
 }
 
 template <int R, Direction D> void NeonCodelets<R, D>::direct_strided(Cpx* out, const Cpx* in, i64 is, i64 os)
 {
-    run<R, R == 16 ? Form::rounded : Form::fused, One, false>(D, {1, 1, {0, 0, is}, {0, 0, os}}, in, out);
+    run_single<R, Twiddles::none, R == 16 ? Form::rounded : Form::fused>(D, {1, 1, {is}, {os}}, in, out);
 }
 
 template <int R, Direction D> void NeonCodelets<R, D>::first(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 m = s->m;
-    run_wide<R, Form::fused, false>(D, {1, m, {0, 1, m}, {0, 1, m}}, in, out);
+    run_neighbours<R, Twiddles::none>(D, {1, m, {m}, {m}}, in, out);
 }
 
 template <int R, Direction D> void NeonCodelets<R, D>::first_strided(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 m = s->m, is = s->in_stride, os = s->out_stride;
-    run<R, Form::fused, One, false>(D, {1, m, {0, is, m * is}, {0, os, m * os}}, in, out);
+    run_single<R, Twiddles::none>(D, {1, m, {m * is, is}, {m * os, os}}, in, out);
 }
 
 template <int R, Direction D> void NeonCodelets<R, D>::middle(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 m = s->m, l = s->l;
-    Columns c{1, m, {R * m, 1, m}, {m, 1, l * m}};
-    run_wide<R, Form::fused, false>(D, c, in, out);  // block 0 has no twiddle factors
-    c.blocks = l - 1;
-    run_wide<R, Form::fused, true>(D, c, in + R * m, out + m, s->twiddles + R - 1);
+    run_neighbours<R, Twiddles::none>(D, {1, m, {m}, {l * m}}, in, out);  // block 0 has no twiddle factors
+    if (l > 1)
+        run_neighbours<R, Twiddles::block>(
+            D, {l - 1, m, {m, 1, R * m}, {l * m, 1, m}, {0, 0, R - 1}}, in + R * m, out + m, s->twiddles + R - 1);
 }
 
 template <int R, Direction D> void NeonCodelets<R, D>::last(const FftStage* s, const Cpx* in, Cpx* out)
@@ -129,15 +129,17 @@ template <int R, Direction D> void NeonCodelets<R, D>::last(const FftStage* s, c
     i64 done = 0;
 #if VFFT_BITS == 32
     done = l / 2 * 2;
-    run_pairs<R>(D, l / 2, l, in, out, s->twiddles);
+    run<R, Form::fused, Wide, Twiddles::pair, false>(D, {1, l / 2, {1, 2 * R}, {l, 2}, {0, 2 * (R - 1)}}, in, out, s->twiddles);
 #endif
-    run<R, Form::fused, One, true>(D, {l - done, 1, {R, 0, 1}, {1, 0, l}}, in + done * R, out + done, s->twiddles + done * (R - 1));
+    if (done < l)
+        run_single<R, Twiddles::column>(
+            D, {1, l - done, {1, R}, {l, 1}, {0, R - 1}}, in + done * R, out + done, s->twiddles + done * (R - 1));
 }
 
 template <int R, Direction D> void NeonCodelets<R, D>::last_strided(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 l = s->l, is = s->in_stride, os = s->out_stride;
-    run<R, Form::fused, One, true>(D, {l, 1, {R * is, 0, is}, {os, 0, l * os}}, in, out, s->twiddles);
+    run_single<R, Twiddles::column>(D, {1, l, {is, R * is}, {l * os, os}, {0, R - 1}}, in, out, s->twiddles);
 }
 
 }  // namespace VFFT

@@ -31,25 +31,26 @@ template <bool Cosine, class V, class C, class S> INLINE V rotated_difference(co
     else return negative(V(b * s)) + a * c;
 }
 
-template <Form F, int R, int N, int First, int Step, class V, class X, class C, class A, class B> INLINE void sums(X x, C factors, A a, B b)
+template <Form F, int R, int N, int First, int Step, class V, class Legs, class C, class A, class B>
+INLINE void sums(Legs leg, C factors, A a, B b)
 {
     constexpr int half = N / 2, quarter = N / 4;
-    const auto leg = [&](int q) INLINED -> V& { return x[(First + q * Step) % R]; };
-    if constexpr (N == 2) {
-        a[0] = add(leg(0), leg(1)), a[1] = sub(leg(0), leg(1));
-    } else if constexpr (N == 4) {
-        const V even = add(leg(0), leg(2)), odd = add(leg(1), leg(3));
-        a[1] = sub(leg(0), leg(2)), b[1] = sub(leg(1), leg(3));
-        a[0] = add(even, odd), a[2] = sub(even, odd);
+    const auto own = [&](auto q) INLINED { return leg(Leg<(First + q * Step) % R>()); };
+    if constexpr (N == 2) add_and_sub(own(Leg<0>()), own(Leg<1>()), a[0], a[1]);
+    else if constexpr (N == 4) {
+        V even, odd;
+        add_and_sub(own(Leg<0>()), own(Leg<2>()), even, a[1]);
+        add_and_sub(own(Leg<1>()), own(Leg<3>()), odd, b[1]);
+        add_and_sub(even, odd, a[0], a[2]);
     } else {
         constexpr int e = quarter + 1, o = quarter / 2 + 1;
         registers<V, 2 * e + 4 * o>([&](auto parts) INLINED {
             const auto ea = parts.template part<0, e>(), eb = parts.template part<e, e>();
             const auto ua = parts.template part<2 * e, o>(), ub = parts.template part<2 * e + o, o>();
             const auto va = parts.template part<2 * e + 2 * o, o>(), vb = parts.template part<2 * e + 3 * o, o>();
-            sums<F, R, half, First, 2 * Step, V>(x, factors, ea, eb);
-            sums<F, R, quarter, (First + Step) % R, 4 * Step, V>(x, factors, ua, ub);
-            sums<F, R, quarter, (First + R - Step) % R, 4 * Step, V>(x, factors, va, vb);
+            sums<F, R, half, First, 2 * Step, V>(leg, factors, ea, eb);
+            sums<F, R, quarter, (First + Step) % R, 4 * Step, V>(leg, factors, ua, ub);
+            sums<F, R, quarter, (First + R - Step) % R, 4 * Step, V>(leg, factors, va, vb);
 
             const V odd = add(ua[0], va[0]);
             a[0] = add(ea[0], odd), a[half] = sub(ea[0], odd);
@@ -79,24 +80,15 @@ template <Form F, int R, int N, int First, int Step, class V, class X, class C, 
     }
 }
 
-template <Form F, class V, int R, class X, class C, class Put> INLINE void split_radix(X x, C factors, Put put)
+template <Form F, class V, int R, class Legs, class C, class Put> INLINE void split_radix(Legs leg, C factors, Put put)
 {
     registers<V, R + 2>([&](auto both) INLINED {
         const auto a = both.template part<0, R / 2 + 1>(), b = both.template part<R / 2 + 1, R / 2 + 1>();
-        sums<F, R, R, 0, 1, V>(x, factors, a, b);
+        sums<F, R, R, 0, 1, V>(leg, factors, a, b);
         put(Output<0>(), a[0]);
         put(Output<R / 2>(), a[R / 2]);
         unroll<R / 2 - 1>([&](auto i) INLINED { put_pair<R - 1 - i, i + 1>(put, a[i + 1], b[i + 1]); });
     });
-}
-
-template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Radix<32>, X x, C factors, Put put)
-{
-    split_radix<F, V, 32>(x, factors, put);
-}
-template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Radix<64>, X x, C factors, Put put)
-{
-    split_radix<F, V, 64>(x, factors, put);
 }
 
 }  // namespace

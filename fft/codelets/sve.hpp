@@ -4,8 +4,7 @@
 #include "simd/complex_sve.hpp"  // first: the butterflies below are written with its names
 
 #include "fft/codelets/columns.hpp"
-#include "fft/codelets/composite.hpp"
-#include "fft/codelets/split_radix.hpp"
+#include "fft/codelets/transform.hpp"
 
 namespace VFFT {
 namespace {
@@ -21,118 +20,127 @@ INLINE Index every(i64 step)
     const svuint64_t lane = svindex_u64(0, 1), part = svand_x(svptrue_b64(), lane, 1);
     return svmla_x(svptrue_b64(), part, svlsr_x(svptrue_b64(), lane, 1), 2 * step);
 }
-INLINE Vector gather(svbool_t here, const Cpx* p, Index i) { return svld1_gather_index(here, &p->re, i); }
-INLINE void scatter(svbool_t here, Cpx* p, Index i, Vector v) { svst1_scatter_index(here, &p->re, i, v); }
+INLINE Vector gather(svbool_t here, const void* p, Index i) { return svld1_gather_index(here, static_cast<const double*>(p), i); }
+INLINE void scatter(svbool_t here, void* p, Index i, Vector v) { svst1_scatter_index(here, static_cast<double*>(p), i, v); }
 #elif VFFT_BITS == 32
 using Index = svuint64_t;
 INLINE Vector repeat(const Cpx* p) { return svreinterpret_f32(svdup_u64(*reinterpret_cast<const u64*>(p))); }
 INLINE Index every(i64 step) { return svindex_u64(0, step); }
-INLINE Vector gather(svbool_t here, const Cpx* p, Index i)
+INLINE Vector gather(svbool_t here, const void* p, Index i)
 {
-    return svreinterpret_f32(svld1_gather_index(here, reinterpret_cast<const u64*>(p), i));
+    return svreinterpret_f32(svld1_gather_index(here, static_cast<const u64*>(p), i));
 }
-INLINE void scatter(svbool_t here, Cpx* p, Index i, Vector v)
-{
-    svst1_scatter_index(here, reinterpret_cast<u64*>(p), i, svreinterpret_u64(v));
-}
+INLINE void scatter(svbool_t here, void* p, Index i, Vector v) { svst1_scatter_index(here, static_cast<u64*>(p), i, svreinterpret_u64(v)); }
 #else
 using Index = svuint32_t;
 INLINE Vector repeat(const Cpx* p) { return svreinterpret_f16(svdup_u32(*reinterpret_cast<const u32*>(p))); }
 INLINE Index every(i64 step) { return svindex_u32(0, step); }
-INLINE Vector gather(svbool_t here, const Cpx* p, Index i)
+INLINE Vector gather(svbool_t here, const void* p, Index i)
 {
-    return svreinterpret_f16(svld1_gather_index(here, reinterpret_cast<const u32*>(p), i));
+    return svreinterpret_f16(svld1_gather_index(here, static_cast<const u32*>(p), i));
 }
-INLINE void scatter(svbool_t here, Cpx* p, Index i, Vector v)
-{
-    svst1_scatter_index(here, reinterpret_cast<u32*>(p), i, svreinterpret_u32(v));
-}
+INLINE void scatter(svbool_t here, void* p, Index i, Vector v) { svst1_scatter_index(here, static_cast<u32*>(p), i, svreinterpret_u32(v)); }
 #endif
 
-// What a column's legs are multiplied by: nothing, one factor per leg and block, or one per leg and column.
+// What the legs of a column but the first are multiplied by: nothing, factors of the whole block, or factors of its own, which
+// lie leg by leg.
 enum class Twiddles { none, block, column };
 
 // Where neighbouring columns lie: side by side, or R apart where they are read or written.
 enum class Access { rows, gather, scatter };
 
-template <int R, Twiddles W, Access A = Access::rows>
-__attribute__((noinline)) void run(Direction direction, const Columns& c, const Cpx* in, Cpx* out, const Cpx* twiddles = nullptr)
+// With OneBlock there is a single one. Then the same index serves all addresses.
+template <int R, Twiddles W, Access A, bool OneBlock>
+__attribute__((noinline)) void run(Direction direction, const Columns c, const Cpx* in, Cpx* out, const Cpx* twiddles)
 {
-    const i64 width = Sve<Real>::lanes() / 2;
+    constexpr i64 in_step = A == Access::gather ? R : 1, out_step = A == Access::scatter ? R : 1;
+    constexpr bool kept = W == Twiddles::block && R <= 16;  // factors of the block, in registers
+    const i64 lanes = Sve<Real>::lanes(), parts = 2 * c.columns;
     with_factors<Vector, R>(direction, [&](auto factors) INLINED {
         const Index apart = every(R);
-        for (i64 j = 0; j < c.blocks; ++j, in += c.in.block, out += c.out.block) {
-            registers<Vector, R>([&](auto w) INLINED {
-                if constexpr (W == Twiddles::block) {
-                    unroll<R - 1>([&](auto k) INLINED { w[k + 1] = repeat(twiddles + k); });
-                    twiddles += R - 1;
-                }
-                Outputs<R> to(out, c.out.leg, direction);
-                for (i64 t = 0; t < c.columns; t += width) {
-                    const svbool_t here = Sve<Real>::below(2 * t, 2 * c.columns);
-                    registers<Vector, R>([&](auto x) INLINED {
-                        unroll<R>([&](auto k) INLINED {
-                            if constexpr (A == Access::gather) x[k] = gather(here, in + t * R + k, apart);
-                            else x[k] = svld1(here, &in[t + k * c.in.leg].re);
-                            if constexpr (W == Twiddles::block && k > 0) x[k] = times(x[k], w[k]);
-                            if constexpr (W == Twiddles::column && k > 0)
-                                x[k] = times(x[k], svld1(here, &twiddles[(k - 1) * c.columns + t].re));
-                        });
-                        butterfly<Form::rounded, Vector>(Radix<R>(), x, factors, [&](auto k, Vector y) INLINED {
-                            if constexpr (A == Access::scatter) scatter(here, to[k] + t * R, apart, y);
-                            else svst1(here, &to[k][t].re, y);
-                        });
+        Legs<R, const Real> from(&in->re, 2 * c.in.leg, Direction::forward);
+        Legs<R, Real> to(&out->re, 2 * c.out.leg, direction);
+        for (i64 j = 0; j < (OneBlock ? 1 : c.blocks); ++j) {
+            registers<Vector, kept ? R : 0>([&](auto w) INLINED {
+                if constexpr (kept) unroll<R - 1>([&](auto k) INLINED { w[k + 1] = repeat(twiddles + k); });
+                i64 t = 0;
+                for (svbool_t here = Sve<Real>::below(t, parts); svptest_first(Sve<Real>::all(), here); here = Sve<Real>::below(t, parts)) {
+                    const auto leg = [&](auto k) INLINED {
+                        Vector x;
+                        if constexpr (A == Access::gather) x = gather(here, from[k], apart);
+                        else x = svld1(here, from[k]);
+                        if constexpr (W == Twiddles::none || k == 0) return x;
+                        else if constexpr (W == Twiddles::column) return times(x, svld1(here, &twiddles->re + (k - 1) * parts + t));
+                        else if constexpr (kept) return times(x, w[k]);
+                        else return times(x, repeat(twiddles + k - 1));
+                    };
+                    transform<R, Form::rounded, Vector>(leg, factors, [&](auto k, Vector y) INLINED {
+                        if constexpr (A == Access::scatter) scatter(here, to[k], apart, y);
+                        else svst1(here, to[k], y);
                     });
+                    t += lanes;
+                    from.advance(lanes * in_step);
+                    to.advance(lanes * out_step);
                 }
+                if constexpr (W == Twiddles::block) twiddles += R - 1;
+                from.advance(2 * c.in.block - t * in_step);
+                to.advance(2 * c.out.block - t * out_step);
             });
         }
     });
 }
 
-// A first stage of `together` neighbouring transforms.
-template <int R> INLINE void run_first(Direction d, const FftStage* s, const Cpx* in, Cpx* out, i64 together)
+template <int R, Twiddles W>
+INLINE void run_blocks(Direction direction, const Columns& c, const Cpx* in, Cpx* out, const Cpx* twiddles = nullptr)
+{
+    run<R, W, Access::rows, false>(direction, c, in, out, twiddles);
+}
+
+// One block of columns, with the distances between legs.
+template <int R, Twiddles W, Access A = Access::rows>
+INLINE void run_block(Direction direction, i64 columns, i64 in_leg, i64 out_leg, const Cpx* in, Cpx* out, const Cpx* twiddles = nullptr)
+{
+    run<R, W, A, R <= 16 || A != Access::rows>(direction, {1, columns, {in_leg}, {out_leg}}, in, out, twiddles);
+}
+
+// The stages of `together` neighbouring transforms.
+template <int R> INLINE void run_first(Direction direction, const FftStage* s, const Cpx* in, Cpx* out, i64 together)
 {
     const i64 m = s->m, is = s->in_stride, os = s->out_stride;
-    if (is == together && os == together) run<R, Twiddles::none>(d, {1, m * together, {0, 1, m * is}, {0, 1, m * os}}, in, out);
-    else run<R, Twiddles::none>(d, {m, together, {is, 1, m * is}, {os, 1, m * os}}, in, out);
+    if (is == together && os == together) run_block<R, Twiddles::none>(direction, m * together, m * is, m * os, in, out);
+    else run_blocks<R, Twiddles::none>(direction, {m, together, {m * is, 1, is}, {m * os, 1, os}}, in, out);
 }
 
-template <int R> INLINE void run_middle(Direction d, const FftStage* s, const Cpx* in, Cpx* out, i64 together)
+template <int R> INLINE void run_middle(Direction direction, const FftStage* s, const Cpx* in, Cpx* out, i64 together)
 {
     const i64 m = s->m * together, l = s->l;
-    Columns c{1, m, {R * m, 1, m}, {m, 1, l * m}};
-    run<R, Twiddles::none>(d, c, in, out);  // block 0 has no twiddle factors
-    c.blocks = l - 1;
-    run<R, Twiddles::block>(d, c, in + R * m, out + m, s->twiddles + R - 1);
+    run_block<R, Twiddles::none>(direction, m, m, l * m, in, out);  // block 0 has no twiddle factors
+    run_blocks<R, Twiddles::block>(direction, {l - 1, m, {m, 1, R * m}, {l * m, 1, m}}, in + R * m, out + m, s->twiddles + R - 1);
 }
 
-template <int R> INLINE void run_last(Direction d, const FftStage* s, const Cpx* in, Cpx* out, i64 together)
+template <int R> INLINE void run_last(Direction direction, const FftStage* s, const Cpx* in, Cpx* out, i64 together)
 {
     const i64 l = s->l, is = s->in_stride, os = s->out_stride;
-    run<R, Twiddles::block>(d, {l, together, {R * is, 1, is}, {os, 1, l * os}}, in, out, s->twiddles);
+    run_blocks<R, Twiddles::block>(direction, {l, together, {is, 1, R * is}, {l * os, 1, os}}, in, out, s->twiddles);
 }
 
-template <int R> INLINE void run_dit(Direction d, const FftStage* s, const Cpx* in, Cpx* out, i64 m)
+template <int R> INLINE void run_dit(Direction direction, const FftStage* s, const Cpx* in, Cpx* out, i64 m)
 {
     const i64 l = s->l;
-    run<R, Twiddles::column>(d, {m, l, {l, 1, m * l}, {R * l, 1, l}}, in, out, s->twiddles);
+    run_blocks<R, Twiddles::column>(direction, {m, l, {m * l, 1, l}, {l, 1, R * l}}, in, out, s->twiddles);
 }
 
 }  // namespace
 
-template <int R, Direction D> void SveCodelets<R, D>::direct(Cpx* out, const Cpx* in)
-{
-    run<R, Twiddles::none>(D, {1, 1, {0, 1, 1}, {0, 1, 1}}, in, out);
-}
+template <int R, Direction D> void SveCodelets<R, D>::direct(Cpx* out, const Cpx* in) { run_block<R, Twiddles::none>(D, 1, 1, 1, in, out); }
 template <int R, Direction D> void SveCodelets<R, D>::batched(Cpx* out, const Cpx* in, i64 is, i64 os)
 {
-    run<R, Twiddles::none>(D, {1, group, {0, 1, is}, {0, 1, os}}, in, out);
+    run_block<R, Twiddles::none>(D, group, is, os, in, out);
 }
 
 template <int R, Direction D> void SveCodelets<R, D>::first(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 m = s->m;
-    run<R, Twiddles::none>(D, {1, m, {0, 1, m}, {0, 1, m}}, in, out);
+    run_block<R, Twiddles::none>(D, s->m, s->m, s->m, in, out);
 }
 template <int R, Direction D> void SveCodelets<R, D>::first_strided(const FftStage* s, const Cpx* in, Cpx* out)
 {
@@ -154,8 +162,7 @@ template <int R, Direction D> void SveCodelets<R, D>::middle_group(const FftStag
 
 template <int R, Direction D> void SveCodelets<R, D>::last(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 l = s->l;
-    run<R, Twiddles::column, Access::gather>(D, {1, l, {0, R, 1}, {0, 1, l}}, in, out, s->twiddles);
+    run_block<R, Twiddles::column, Access::gather>(D, s->l, 1, s->l, in, out, s->twiddles);
 }
 template <int R, Direction D> void SveCodelets<R, D>::last_strided(const FftStage* s, const Cpx* in, Cpx* out)
 {
@@ -168,8 +175,7 @@ template <int R, Direction D> void SveCodelets<R, D>::last_group(const FftStage*
 
 template <int R, Direction D> void SveCodelets<R, D>::dit_first(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 m = s->m;
-    run<R, Twiddles::none, Access::scatter>(D, {1, m, {0, 1, m}, {0, R, 1}}, in, out);
+    run_block<R, Twiddles::none, Access::scatter>(D, s->m, s->m, 1, in, out);
 }
 template <int R, Direction D> void SveCodelets<R, D>::dit_middle(const FftStage* s, const Cpx* in, Cpx* out)
 {

@@ -1,0 +1,107 @@
+// The odd primes: sums and differences of the legs j and R-j, then a chain of products for every cosine and sine sum.
+#pragma once
+#include "fft/codelets/butterfly.hpp"
+
+namespace VFFT {
+namespace {
+
+// A chain takes its products in the order of the legs. The factor of leg j in the chains of output k is that of the angle j k / R,
+// folded into the first half of the circle.
+template <int R, int J, int K> struct Angle {
+    static constexpr int angle = J * K % R, folded = angle > R / 2 ? R - angle : angle;
+    static constexpr bool negative = angle != folded;
+};
+
+// The cosine sums of the N outputs from First on.
+template <int R, int First, int N, class V, class Sums, class C, class Chains>
+INLINE void add_cosines(V leg0, Sums sum, C factors, Chains chain)
+{
+    unroll<R / 2>([&](auto i) INLINED {
+        constexpr Leg<i + 1> j;
+        const V s = sum(j);
+        unroll<N>([&](auto at) INLINED {
+            const auto cosine = factors.template cosine<Angle<R, j, First + at>::folded>();
+            if constexpr (j == 1) chain[at] = leg0 + s * cosine;
+            else chain[at] = chain[at] + s * cosine;
+        });
+    });
+}
+
+template <int R, int First, int N, class V, class Differences, class C, class Chains>
+INLINE void add_sines(Differences difference, C factors, Chains chain)
+{
+    unroll<R / 2>([&](auto i) INLINED {
+        constexpr Leg<i + 1> j;
+        const V d = difference(j);
+        unroll<N>([&](auto at) INLINED {
+            using A = Angle<R, j, First + at>;
+            const auto sine = factors.template sine<A::folded>();
+            if constexpr (j == 1) chain[at] = d * sine;
+            else if constexpr (A::negative) chain[at] = chain[at] - d * sine;
+            else chain[at] = chain[at] + d * sine;
+        });
+    });
+}
+
+template <int R, int First, int N, class Put, class Chains> INLINE void put_chains(Put put, Chains cosines, Chains sines)
+{
+    unroll<N>([&](auto at) INLINED { put_pair<First + at, R - First - at>(put, cosines[at], sines[at]); });
+}
+
+template <Form F, class V, int R, class X, class C, class Put> INLINE void butterfly(Radix<R>, X x, C factors, Put put)
+{
+    constexpr int half = R / 2;
+    V total = add(x[1], x[R - 1]);
+    unroll<half>([&](auto i) INLINED {
+        constexpr int j = i + 1;
+        add_and_sub(x[j], x[R - j], x[j], x[R - j]);
+        if constexpr (j > 1) total = add(total, x[j]);
+    });
+    put(Output<0>(), add(total, x[0]));
+    registers<V, 2 * half>([&](auto chains) INLINED {
+        const auto cosines = chains.template part<0, half>(), sines = chains.template part<half, half>();
+        add_cosines<R, 1, half>(
+            x[0], [&](int j) INLINED { return x[j]; }, factors, cosines);
+        add_sines<R, 1, half, V>([&](int j) INLINED { return x[R - j]; }, factors, sines);
+        put_chains<R, 1, half>(put, cosines, sines);
+    });
+}
+
+// From 17 on the sums and differences wait in memory, and the chains are made in blocks that fit the registers, together with
+// the factors.
+template <class V, int R, class Legs, class F, int NF, class Put> INLINE void large_butterfly(Legs leg, Factors<F, NF> factors, Put put)
+{
+    constexpr int half = R / 2;
+    constexpr int blocks = half < 10 ? 1 : (half + 6) / 7, block = (half + blocks - 1) / blocks;
+    Saved<V, Real, R - 1> saved;
+    const V leg0 = leg(Leg<0>());
+    V total = leg0;
+    unroll<half>([&](auto i) INLINED {
+        constexpr Leg<i + 1> j;
+        V sum, difference;
+        add_and_sub(leg(j), leg(Leg<R - j>()), sum, difference);
+        saved.template set<j - 1>(sum);
+        saved.template set<R - j - 1>(difference);
+        if constexpr (j == 1) total = sum;
+        else total = add(total, sum);
+    });
+    put(Output<0>(), add(total, leg0));
+    unroll<blocks>([&](auto number) INLINED {
+        constexpr int first = number * block + 1, n = std::min(block, half + 1 - first);
+        saved.forget();
+        registers<V, 2 * n>([&](auto chains) INLINED {
+            const auto cosines = chains.template part<0, n>(), sines = chains.template part<n, n>();
+            with_factors<F, R>(factors.direction, [&](auto factors) INLINED {
+                add_cosines<R, first, n>(
+                    leg0, [&](auto j) INLINED { return saved.template get<j - 1>(); }, factors, cosines);
+            });
+            with_factors<F, R>(factors.direction, [&](auto factors) INLINED {
+                add_sines<R, first, n, V>([&](auto j) INLINED { return saved.template get<R - j - 1>(); }, factors, sines);
+            });
+            put_chains<R, first, n>(put, cosines, sines);
+        });
+    });
+}
+
+}  // namespace
+}  // namespace VFFT
