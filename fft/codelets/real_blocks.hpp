@@ -54,7 +54,20 @@ template <class Lane> struct Blocks {
         else svst1(first(count), reinterpret_cast<std::uint32_t*>(p), svorr_x(all(), narrowed(re), svlsl_x(all(), narrowed(im), 16)));
     }
 
-    // The same from the last element on.
+    // Pairs x, y of complex numbers.
+    static INLINE void read_pairs(const Cpx* p, i64 count, V& x_re, V& x_im, V& y_re, V& y_im)
+    {
+        const auto all = svld4(first(count), &p->re);
+        x_re = svget4(all, 0), x_im = svget4(all, 1), y_re = svget4(all, 2), y_im = svget4(all, 3);
+    }
+    static INLINE void write_pairs(Cpx* p, i64 count, V x_re, V x_im, V y_re, V y_im)
+    {
+        if constexpr (sizeof(Lane) == 8) svst4(first(count), &p->re, svcreate4_f64(x_re, x_im, y_re, y_im));
+        else if constexpr (sizeof(Lane) == 4) svst4(first(count), &p->re, svcreate4_f32(x_re, x_im, y_re, y_im));
+        else svst4(first(count), &p->re, svcreate4_f16(x_re, x_im, y_re, y_im));
+    }
+
+    // Elements from the last one on.
     static INLINE V read_back(const Real* last, i64 count) { return reversed(read(last - (count - 1), count), count); }
     static INLINE void write_back(Real* last, i64 count, V v) { write(last - (count - 1), count, reversed(v, count)); }
     static INLINE void read_back(const Cpx* last, i64 count, V& re, V& im)

@@ -94,4 +94,45 @@ void part_bins(const Cpx* z, Cpx* x, Cpx* y, i64 n)
     });
 }
 
+void pair_columns(const Cpx* spectra, Cpx* z, i64 n, i64 pairs, i64 stride)
+{
+    const auto pair_real_bin = [&](i64 k) {
+        B::each(0, pairs - 1, [&](i64 t, i64 count) INLINED {
+            V xr, xi, yr, yi;
+            B::read_pairs(spectra + k * stride + 2 * t, count, xr, xi, yr, yi);
+            B::write(z + k * pairs + t, count, xr, yr);
+        });
+    };
+    pair_real_bin(0);
+    if (n % 2 == 0) pair_real_bin(n / 2);
+    for (i64 k = 1; k <= (n - 1) / 2; ++k)
+        B::each(0, pairs - 1, [&](i64 t, i64 count) INLINED {
+            V xr, xi, yr, yi;
+            B::read_pairs(spectra + k * stride + 2 * t, count, xr, xi, yr, yi);
+            B::write(z + k * pairs + t, count, B::sub(xr, yi), B::add(xi, yr));
+            B::write(z + (n - k) * pairs + t, count, B::add(xr, yi), B::sub(yr, xi));
+        });
+}
+
+void part_columns(const Cpx* z, Cpx* spectra, i64 n, i64 pairs, i64 stride)
+{
+    const auto part_real_bin = [&](i64 k) {
+        B::each(0, pairs - 1, [&](i64 t, i64 count) INLINED {
+            V re, im;
+            B::read(z + k * pairs + t, count, re, im);
+            B::write_pairs(spectra + k * stride + 2 * t, count, re, Sve<Real>::zero(), im, Sve<Real>::zero());
+        });
+    };
+    part_real_bin(0);
+    if (n % 2 == 0) part_real_bin(n / 2);
+    for (i64 k = 1; k <= (n - 1) / 2; ++k)
+        B::each(0, pairs - 1, [&](i64 t, i64 count) INLINED {
+            V ar, ai, br, bi;
+            B::read(z + k * pairs + t, count, ar, ai);
+            B::read(z + (n - k) * pairs + t, count, br, bi);
+            B::write_pairs(spectra + k * stride + 2 * t, count, B::half(B::add(ar, br)), B::half(B::sub(ai, bi)), B::half(B::add(ai, bi)),
+                B::half(B::sub(br, ar)));
+        });
+}
+
 }  // namespace VFFT

@@ -20,4 +20,9 @@ void part_samples(const Cpx* z, Real* x, Real* y, i64 n);
 void pair_bins(const Cpx* x, const Cpx* y, Cpx* z, i64 n);
 void part_bins(const Cpx* z, Cpx* x, Cpx* y, i64 n);
 
+// The same for many pairs side by side: bin k of each is in row k of a matrix, whose rows are `pairs` long on the side of z and lie
+// `stride` apart on that of the half spectra.
+void pair_columns(const Cpx* spectra, Cpx* z, i64 n, i64 pairs, i64 stride);
+void part_columns(const Cpx* z, Cpx* spectra, i64 n, i64 pairs, i64 stride);
+
 }  // namespace VFFT

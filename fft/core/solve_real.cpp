@@ -188,10 +188,11 @@ bool suits_single_transforms(const FftPlan& plan)
 bool solve_pairs(FftPlan& plan, Kind kind)
 {
     const auto [n, is, os] = plan.dims[0];
-    if (!is_interleaved(plan, kind) || plan.howmany_rank != 1 || plan.howmany[0].n < 2) return false;
+    const auto [howmany, idist, odist] = plan.howmany[0];
+    if (!is_interleaved(plan, kind) || plan.howmany_rank != 1 || howmany < 2) return false;
     if (suits_single_transforms(plan) && !plan.measure) return false;
     const i64 spectra = (kind == Kind::r2c ? os : is) == 1 ? 0 : 2 * (n / 2 + 1);
-    const bool odd = plan.howmany[0].n % 2;
+    const bool odd = howmany % 2;
     if (!plan.create_work((n + spectra) * sizeof(Cpx)) || !fft_plan_create_children(plan, odd ? 2 : 1)) return false;
     child(plan, 0).as(Kind::c2c, plan.sign).shape({n, 1, 1}).single().on(plan.work, plan.work);
     if (odd) child(plan, 1).single();

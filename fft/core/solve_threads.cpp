@@ -9,10 +9,17 @@ namespace {
 i64 round_up(i64 n, i64 unit) { return (n + unit - 1) / unit * unit; }
 
 // How many members go to a thread: whole groups, and several of them where there are enough.
-i64 choose_part(i64 howmany, i64 threads)
+i64 choose_part(i64 howmany, i64 threads, i64 fewest)
 {
     constexpr i64 several = by_precision(8, 16, 32), one = by_precision(2, 8, 16);
-    return round_up((howmany + threads - 1) / threads, several * threads < howmany ? several : one);
+    return round_up((howmany + threads - 1) / threads, several * threads < howmany ? several : std::max(one, fewest));
+}
+
+// A member alone is transformed in another way than among others, and so are two or three whose reals lie side by side.
+i64 count_fewest(const Problem& problem)
+{
+    const bool has_half_spectra = problem.kind == Kind::r2c || problem.kind == Kind::c2r;
+    return has_half_spectra && problem.howmany[0].is == 1 && problem.howmany[0].os == 1 ? 4 : 2;
 }
 
 bool is_worth_it(const Problem& problem, i64 parts)
@@ -42,8 +49,8 @@ bool solve_problem_dft_many_multithread(FftPlan& plan)
     const auto [howmany, idist, odist] = plan.howmany[0];
     if (plan.split || plan.kind == Kind::upsampling_2d || plan.howmany_rank < 1 || plan.threads < 2) return false;
     if (plan.rank == 0 && plan.in_place()) return false;
-    // A single member at the end goes to the last thread: alone it would be transformed in another way than among others.
-    const i64 part = choose_part(howmany, plan.threads), parts = std::max<i64>(1, howmany / part + (howmany % part > 1));
+    const i64 fewest = count_fewest(plan), part = choose_part(howmany, plan.threads, fewest);
+    const i64 parts = std::max<i64>(1, howmany / part + (howmany % part >= fewest));  // the last thread gets what is too few for one more
     i64* const data = plan.create_data<i64>();
     if (!data || !is_worth_it(plan, parts) || !fft_plan_create_children(plan, parts)) return false;
     *data = part;

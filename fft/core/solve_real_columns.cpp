@@ -1,0 +1,119 @@
+// Batches of real transforms whose elements lie side by side, such as those of the columns of a matrix.
+#include <algorithm>
+
+#include "fft/codelets/real_kernels.hpp"
+#include "fft/core/factor.hpp"
+#include "fft/core/move.hpp"
+
+namespace VFFT {
+namespace {
+
+bool are_columns(const FftPlan& plan)
+{
+    return !plan.split && plan.is_batch_1d() && plan.howmany[0].is == 1 && plan.howmany[0].os == 1 && plan.dims[0].n > 1;
+}
+
+// ---- Half spectra: two neighbours are one complex column ----
+
+// What lies side by side in an array of reals, seen as complex numbers.
+const Cpx* pairs_at(const Real* p) { return reinterpret_cast<const Cpx*>(p); }
+Cpx* pairs_at(Real* p) { return reinterpret_cast<Cpx*>(p); }
+
+// An odd stride does not allow that view of the caller's array.
+void execute_r2c_columns(const FftPlan& plan, const Real* in, Cpx* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const i64 pairs = plan.howmany[0].n / 2, block = plan.children[0].howmany[0].n;
+    const Scratch scratch(plan);
+    Cpx* const z = scratch;
+    for (i64 t = 0; t < pairs; t += block) {
+        const i64 count = std::min(block, pairs - t);
+        const Real* const x = in + 2 * t;
+        if (is % 2) copy_2d(x, &z->re, n, 2 * count, is, 2 * count);
+        plan.children[count < block].run(is % 2 ? z : pairs_at(x), z);
+        part_columns(z, out + 2 * t, n, count, os);
+    }
+    if (plan.howmany[0].n % 2) plan.children[plan.child_count - 1].run(in + 2 * pairs, out + 2 * pairs);
+}
+
+void execute_c2r_columns(const FftPlan& plan, const Cpx* in, Real* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const i64 pairs = plan.howmany[0].n / 2, block = plan.children[0].howmany[0].n;
+    const Scratch scratch(plan);
+    Cpx* const z = scratch;
+    for (i64 t = 0; t < pairs; t += block) {
+        const i64 count = std::min(block, pairs - t);
+        Real* const x = out + 2 * t;
+        pair_columns(in + 2 * t, z, n, count, is);
+        plan.children[count < block].run(z, os % 2 ? z : pairs_at(x));
+        if (os % 2) copy_2d(&z->re, x, n, 2 * count, 2 * count, os);
+    }
+    if (plan.howmany[0].n % 2) plan.children[plan.child_count - 1].run(in + 2 * pairs, out + 2 * pairs);
+}
+
+// A single pair has to go the way of several, else the last bits would tell how a batch was cut.
+bool plan_pairs(FftPlan& pairs)
+{
+    if (pairs.howmany_rank) return fft_planner_plan(pairs);
+    pairs.howmany_rank = 1, pairs.howmany[0] = {1, 1, 1};
+    return plan_with(pairs, "solve_problem_c2c_many_direct_parallel_sve") || plan_with(pairs, "solve_problem_c2c_1d_sve") ||
+           fft_planner_plan(pairs);
+}
+
+// ---- Reals to reals: a few columns at a time become rows, so that memory is read and written by whole cache lines ----
+
+void execute_r2r_columns(const FftPlan& plan, const Real* in, Real* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const i64 howmany = plan.howmany[0].n, block = plan.children[0].howmany[0].n;
+    const Scratch scratch(plan);
+    Real* const rows = scratch;
+    for (i64 t = 0; t < howmany; t += block) {
+        const i64 count = std::min(block, howmany - t);
+        transpose(in + t, rows, n, count, is, n);
+        plan.children[count < block].run(rows, rows);
+        transpose(rows, out + t, count, n, n, os);
+    }
+}
+
+}  // namespace
+
+bool solve_problem_real_many_neighbours(FftPlan& plan)
+{
+    const bool r2c = plan.kind == Kind::r2c;
+    const auto [n, is, os] = plan.dims[0];
+    const i64 howmany = plan.howmany[0].n, pairs = howmany / 2;
+    if (!are_columns(plan) || (!r2c && plan.kind != Kind::c2r) || pairs < 2) return false;
+    const i64 block = std::min(pairs, most_side_by_side(n)), rest = pairs % block, stride = r2c ? is : os;
+    if (!plan.create_work(n * block * sizeof(Cpx)) || !fft_plan_create_children(plan, 1 + (rest != 0) + howmany % 2)) return false;
+
+    int k = 0;
+    for (const i64 count : {block, rest}) {
+        if (count == 0) continue;
+        const i64 outside = stride % 2 ? count : stride / 2;
+        Problem& complex = child(plan, k).as(Kind::c2c, plan.sign).batch({count, 1, 1});
+        complex.shape({n, r2c ? outside : count, r2c ? count : outside});
+        complex.on(r2c && stride % 2 == 0 ? plan.in : plan.work, !r2c && stride % 2 == 0 ? plan.out : plan.work);
+        if (!plan_pairs(plan.children[k++])) return false;
+    }
+    if (r2c) plan.install<execute_r2c_columns>("execute_r2c_many_neighbours");
+    else plan.install<execute_c2r_columns>("execute_c2r_many_neighbours");
+    if (howmany % 2 == 0) return true;
+    child(plan, k).single();
+    return fft_planner_plan(plan.children[k]);
+}
+
+bool solve_problem_r2r_many_block_col_col(FftPlan& plan)
+{
+    if (!are_columns(plan) || plan.kind != Kind::r2r) return false;
+    const i64 n = plan.dims[0].n, howmany = plan.howmany[0].n;
+    const i64 block = std::min(howmany, 2 * in_cache_lines * std::max<i64>(256 / n, 1)), rest = howmany % block;
+    if (!plan.create_work(block * n * sizeof(Real)) || !fft_plan_create_children(plan, rest ? 2 : 1)) return false;
+    for (int k = 0; k < plan.child_count; ++k)
+        child(plan, k).shape({n, 1, 1}).batch({k == 0 ? block : rest, n, n}).on(plan.work, plan.work);
+    plan.install<execute_r2r_columns>("execute_r2r_many_block_col_col");
+    return fft_plan_children(plan);
+}
+
+}  // namespace VFFT
