@@ -7,8 +7,6 @@
 
 namespace blas {
 
-template <class T> using Scalar = C::Scalar<T>;
-
 // What the log calls the four ways in which a call ends; null: nothing is written.
 struct Endings {
     const char *refused, *idle, *no_memory, *done;

@@ -32,16 +32,20 @@ template <class... A> constexpr bool given(const A&... arguments) { return (... 
 
 // The two forms of an entry, F in the macros. C programs pass everything but vectors, matrices and complex scalars by value.
 struct C {
+    static constexpr bool is_fortran = false;
     using Int = int;
     using Transpose = CBLAS_TRANSPOSE;
+    using Side = CBLAS_SIDE;
     using Uplo = CBLAS_UPLO;
     using Diag = CBLAS_DIAG;
     template <class T> using Scalar = std::conditional_t<is_complex<T>, const void*, T>;
     template <class... A> static constexpr bool given(const A&...) { return true; }  // for what only a Fortran program must give
 };
 struct Fortran {
+    static constexpr bool is_fortran = true;
     using Int = const int*;
     using Transpose = const char*;
+    using Side = const char*;
     using Uplo = const char*;
     using Diag = const char*;
     template <class T> using Scalar = const std::conditional_t<is_complex<T>, void, T>*;

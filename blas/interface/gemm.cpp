@@ -4,31 +4,20 @@
 // also in reports and in the log, holds for that product. GEMM3M is the same for complex matrices with fewer multiplications.
 #include <algorithm>
 
-#include "blas/driver/gemm.hpp"
-#include "blas/interface/call.hpp"
+#include "blas/interface/level3.hpp"
 
 namespace blas {
 namespace {
 
 // The operations are numbers as decoded, `invalid` among them.
-struct Gemm {
+struct Gemm : Arguments {
     int op_a, op_b;
     int64_t m, n, k;
-    const void *alpha, *a;
-    int64_t lda;
-    const void* b;
-    int64_t ldb;
-    const void* beta;
-    void* c;
-    int64_t ldc;
 };
 
-// The sizes from which on a product is packed: for beta = 0 and for any other beta, by op_a + 4 op_b.
-struct PackedFrom {
-    uint8_t clear, add;
-};
-template <class T> constexpr PackedFrom packed_from[16] = {{61, 64}, {79, 71}, {}, {}, {37, 37}, {47, 45}};
-template <> constexpr PackedFrom packed_from<double>[16] = {{101, 91}, {51, 51}, {}, {}, {25, 25}, {73, 54}};
+// The sizes of products by op_a + 4 op_b.
+template <class T> constexpr PackedFrom packed_from[16] = {{61, 64}, {71, 71}, {}, {}, {37, 37}, {45, 45}};
+template <> constexpr PackedFrom packed_from<double>[16] = {{91, 91}, {51, 51}, {}, {}, {25, 25}, {54, 54}};
 template <> constexpr PackedFrom packed_from<Complex<float>>[16] = {{46, 45}, {37, 29}, {46, 45}, {37, 29}, {37, 37}, {29, 29}, {37, 37},
     {29, 29}, {46, 45}, {37, 29}, {46, 45}, {37, 29}, {37, 37}, {29, 29}, {37, 37}, {29, 29}};
 template <> constexpr PackedFrom packed_from<Complex<double>>[16] = {{128, 61}, {73, 61}, {128, 59}, {73, 72}, {61, 60}, {93, 69}, {59, 44},
@@ -41,16 +30,14 @@ template <class T> bool is_small(const Gemm& g, bool has_product)
     const bool flat = !is_complex<T> && g.op_a == 0 && g.op_b == 0 && g.m <= 19 && g.m * g.n <= 891 && g.k >= 169;
     if (g.k == 0) return g.m <= 100 && g.n <= 100;
     if (!has_product) return g.m <= 100 && (inner <= 100 || flat);
-    const PackedFrom from = packed_from<T>[g.op_a + 4 * g.op_b];
-    const int clear = is_complex<T> ? from.clear : std::min(from.clear, from.add);
-    return longest < (equals(value<T>(g.beta), Real<T>(0)) ? clear : from.add) || flat;
+    return longest < packed_from<T>[g.op_a + 4 * g.op_b].size(value<T>(g.beta)) || flat;
 }
 
 template <class T, bool by_three> bool multiply(const Gemm& g)
 {
     const kernel::Operand<T> a = kernel::left_operand(Op(g.op_a), static_cast<const T*>(g.a), g.lda),
                              b = kernel::right_operand(Op(g.op_b), static_cast<const T*>(g.b), g.ldb);
-    const driver::Block<T> c{g.m, g.n, static_cast<T*>(g.c), g.ldc};
+    const driver::Block<T> c = g.result<T>(g.m, g.n);
     if constexpr (by_three) return driver::gemm3m(g.k, value<T>(g.alpha), a, b, value<T>(g.beta), c);
     else return driver::gemm(g.k, value<T>(g.alpha), a, b, value<T>(g.beta), c);
 }
@@ -69,7 +56,7 @@ template <class T, bool by_three = false> void gemm(const char* entry, CBLAS_LAY
     if (g.m == 0 || g.n == 0 || !given(g.alpha, g.beta, g.c)) return call.idle();
     const bool has_product = g.k > 0 && !equals(value<T>(g.alpha), Real<T>(0));  // else A and B aren't read
     if (has_product && !given(g.a, g.b)) return call.idle();
-    if (!has_product) driver::scale(value<T>(g.beta), driver::Block<T>{g.m, g.n, static_cast<T*>(g.c), g.ldc});
+    if (!has_product) driver::scale(value<T>(g.beta), g.result<T>(g.m, g.n));
     else if (!multiply<T, by_three>(g)) return call.done(false);
     call.end(!by_three && is_small<T>(g, has_product) ? "SMALL" : by_default);
 }
@@ -79,14 +66,14 @@ template <class T, bool by_three = false> void gemm(const char* entry, CBLAS_LAY
 
 using namespace blas;
 
-#define GEMM(F, name, T, V, by_three)                                                                                                    \
-    void name(LAYOUT_##F F::Transpose transa, F::Transpose transb, F::Int m, F::Int n, F::Int k, F::Scalar<T> alpha, const V* a,         \
-        F::Int lda, const V* b, F::Int ldb, F::Scalar<T> beta, V* c, F::Int ldc)                                                         \
-    {                                                                                                                                    \
-        if (given(transa, transb, m, n, k, lda, ldb, ldc))                                                                               \
-            gemm<T, by_three>(__func__, layout,                                                                                          \
-                {operation<T>(transa), operation<T>(transb), value(m), value(n), value(k), address(alpha), a, value(lda), b, value(ldb), \
-                    address(beta), c, value(ldc)});                                                                                      \
+#define GEMM(F, name, T, V, by_three)                                                                                                      \
+    void name(LAYOUT_##F F::Transpose transa, F::Transpose transb, F::Int m, F::Int n, F::Int k, F::Scalar<T> alpha, const V* a,           \
+        F::Int lda, const V* b, F::Int ldb, F::Scalar<T> beta, V* c, F::Int ldc)                                                           \
+    {                                                                                                                                      \
+        if (given(transa, transb, m, n, k, lda, ldb, ldc))                                                                                 \
+            gemm<T, by_three>(__func__, layout,                                                                                            \
+                {{address(alpha), a, value(lda), b, value(ldb), address(beta), c, value(ldc)}, operation<T>(transa), operation<T>(transb), \
+                    value(m), value(n), value(k)});                                                                                        \
     }
 ALL_ENTRIES(GEMM, gemm, false)
 COMPLEX_ENTRIES(GEMM, gemm3m, true)

@@ -3,29 +3,18 @@
 // Row by row, memory holds the transposes: A^T stands on the other side, and its other triangle is the stored one.
 #include <algorithm>
 
-#include "blas/driver/gemm.hpp"
-#include "blas/interface/call.hpp"
+#include "blas/interface/level3.hpp"
 
 namespace blas {
 namespace {
 
 // The options are numbers as decoded, `invalid` among them.
-struct Problem {
+struct Problem : Arguments {
     int side, triangle;
     int64_t m, n;
-    const void *alpha, *a;
-    int64_t lda;
-    const void* b;
-    int64_t ldb;
-    const void* beta;
-    void* c;
-    int64_t ldc;
 };
 
-// The sizes from which on a symmetric product is packed, by side: for beta = 0 and for any other beta.
-struct PackedFrom {
-    uint8_t clear, add;
-};
+// The sizes of symmetric products by side.
 template <class T> constexpr PackedFrom packed_from[2] = {{80, 60}, {48, 32}};
 template <> constexpr PackedFrom packed_from<double>[2] = {{224, 95}, {92, 52}};
 template <> constexpr PackedFrom packed_from<Complex<float>>[2] = {{91, 95}, {44, 52}};
@@ -36,15 +25,14 @@ template <class T> bool is_small(const Problem& p, bool has_product)
 {
     const int64_t longest = std::max(p.m, p.n);
     if (!has_product) return longest <= 100;
-    const PackedFrom from = packed_from<T>[p.side];
-    return longest < (equals(value<T>(p.beta), Real<T>(0)) ? from.clear : from.add);
+    return longest < packed_from<T>[p.side].size(value<T>(p.beta));
 }
 
 template <class T> bool multiply(const Problem& p, bool hermitian)
 {
     const auto a = kernel::mirrored_operand(Side(p.side), Triangle(p.triangle), hermitian, static_cast<const T*>(p.a), p.lda);
     const auto run = [&](int64_t k, const auto& left, const auto& right) {
-        return driver::gemm(k, value<T>(p.alpha), left, right, value<T>(p.beta), driver::Block<T>{p.m, p.n, static_cast<T*>(p.c), p.ldc});
+        return driver::gemm(k, value<T>(p.alpha), left, right, value<T>(p.beta), p.result<T>(p.m, p.n));
     };
     const T* const b = static_cast<const T*>(p.b);
     if (Side(p.side) == Side::left) return run(p.m, a, kernel::right_operand(Op::none, b, p.ldb));
@@ -67,7 +55,7 @@ template <class T> void product(const char* entry, bool hermitian, CBLAS_LAYOUT 
     if (p.m == 0 || p.n == 0 || !given(p.alpha, p.beta, p.c)) return call.idle();
     const bool has_product = !equals(value<T>(p.alpha), Real<T>(0));  // else A and B aren't read
     if (has_product && !given(p.a, p.b)) return call.idle();
-    if (!has_product) driver::scale(value<T>(p.beta), driver::Block<T>{p.m, p.n, static_cast<T*>(p.c), p.ldc});
+    if (!has_product) driver::scale(value<T>(p.beta), p.result<T>(p.m, p.n));
     else if (!multiply<T>(p, hermitian)) return call.done(false);
     call.end(!hermitian && is_small<T>(p, has_product) ? "SMALL" : general);
 }
@@ -77,21 +65,14 @@ template <class T> void product(const char* entry, bool hermitian, CBLAS_LAYOUT 
 
 using namespace blas;
 
-#define PRODUCT(name, hermitian, T, V)                                                                                                     \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, int m, int n, Scalar<T> alpha, const V* a, int lda,           \
-        const V* b, int ldb, Scalar<T> beta, V* c, int ldc)                                                                                \
-    {                                                                                                                                      \
-        product<T>(                                                                                                                        \
-            __func__, hermitian, layout, {blas::side(side), triangle(uplo), m, n, address(alpha), a, lda, b, ldb, address(beta), c, ldc}); \
-    }                                                                                                                                      \
-    void name##_(const char* side, const char* uplo, const int* m, const int* n, const V* alpha, const V* a, const int* lda, const V* b,   \
-        const int* ldb, const V* beta, V* c, const int* ldc)                                                                               \
+#define PRODUCT(F, name, T, V, hermitian)                                                                                                  \
+    void name(LAYOUT_##F F::Side side, F::Uplo uplo, F::Int m, F::Int n, F::Scalar<T> alpha, const V* a, F::Int lda, const V* b,           \
+        F::Int ldb, F::Scalar<T> beta, V* c, F::Int ldc)                                                                                   \
     {                                                                                                                                      \
         if (given(side, uplo, m, n, lda, ldb, ldc))                                                                                        \
-            product<T>(                                                                                                                    \
-                __func__, hermitian, CblasColMajor, {blas::side(side), triangle(uplo), *m, *n, alpha, a, *lda, b, *ldb, beta, c, *ldc});   \
+            product<T>(__func__, hermitian, layout,                                                                                        \
+                {{address(alpha), a, value(lda), b, value(ldb), address(beta), c, value(ldc)}, blas::side(side), triangle(uplo), value(m), \
+                    value(n)});                                                                                                            \
     }
-#define SYMMETRIC(t, T, V) PRODUCT(t##symm, false, T, V)
-#define HERMITIAN(t, T, V) PRODUCT(t##hemm, true, T, V)
-ALL_TYPES(SYMMETRIC)
-COMPLEX_TYPES(HERMITIAN)
+ALL_ENTRIES(PRODUCT, symm, false)
+COMPLEX_ENTRIES(PRODUCT, hemm, true)

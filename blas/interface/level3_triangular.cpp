@@ -21,14 +21,14 @@ struct Problem {
 };
 
 // The size from which on a product is packed, by side, operation, triangle and diagonal.
-using PackedFrom = uint16_t[2][4][4];
-template <class T> constexpr PackedFrom packed_from = {{{100, 100, 100, 100}, {100, 100, 100, 100}}, {{87, 87, 87, 87}, {87, 87, 87, 87}}};
+using ByOptions = uint16_t[2][4][4];
+template <class T> constexpr ByOptions packed_from = {{{100, 100, 100, 100}, {100, 100, 100, 100}}, {{87, 87, 87, 87}, {87, 87, 87, 87}}};
 template <>
-constexpr PackedFrom packed_from<double> = {{{310, 310, 100, 100}, {100, 100, 326, 326}}, {{100, 100, 100, 100}, {100, 100, 100, 100}}};
-template <> constexpr PackedFrom packed_from<Complex<float>> = {
-    {{303, 295, 303, 303}, {319, 319, 327, 327}, {303, 295, 303, 303}, {319, 327, 287, 295}},
+constexpr ByOptions packed_from<double> = {{{310, 310, 100, 100}, {100, 100, 326, 326}}, {{100, 100, 100, 100}, {100, 100, 100, 100}}};
+template <>
+constexpr ByOptions packed_from<Complex<float>> = {{{303, 295, 303, 303}, {319, 319, 327, 327}, {303, 295, 303, 303}, {319, 327, 287, 295}},
     {{116, 116, 122, 122}, {116, 116, 136, 116}, {116, 116, 122, 122}, {116, 116, 138, 138}}};
-template <> constexpr PackedFrom packed_from<Complex<double>> = {
+template <> constexpr ByOptions packed_from<Complex<double>> = {
     {{369, 369, 369, 369}, {369, 305, 369, 291}, {369, 369, 369, 369}, {369, 316, 369, 294}},
     {{189, 189, 205, 205}, {205, 189, 189, 189}, {189, 189, 205, 205}, {205, 205, 195, 195}}};
 
@@ -72,19 +72,15 @@ template <class T, bool solves> void triangular(const char* entry, bool by_fortr
 
 using namespace blas;
 
-#define TRIANGULAR(name, solves, T, V)                                                                                                 \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag, int m, int n,    \
-        Scalar<T> alpha, const V* a, int lda, V* b, int ldb)                                                                           \
-    {                                                                                                                                  \
-        triangular<T, solves>(__func__, false, layout,                                                                                 \
-            {blas::side(side), triangle(uplo), operation<T>(transa), diagonal(diag), m, n, address(alpha), a, lda, b, ldb});           \
-    }                                                                                                                                  \
-    void name##_(const char* side, const char* uplo, const char* transa, const char* diag, const int* m, const int* n, const V* alpha, \
-        const V* a, const int* lda, V* b, const int* ldb)                                                                              \
-    {                                                                                                                                  \
-        if (given(side, uplo, transa, diag, m, n, lda, ldb))                                                                           \
-            triangular<T, solves>(__func__, true, CblasColMajor,                                                                       \
-                {blas::side(side), triangle(uplo), operation<T>(transa), diagonal(diag), *m, *n, alpha, a, *lda, b, *ldb});            \
+// The length that comes with the name in a report differs between the two forms.
+#define TRIANGULAR(F, name, T, V, solves)                                                                                       \
+    void name(LAYOUT_##F F::Side side, F::Uplo uplo, F::Transpose transa, F::Diag diag, F::Int m, F::Int n, F::Scalar<T> alpha, \
+        const V* a, F::Int lda, V* b, F::Int ldb)                                                                               \
+    {                                                                                                                           \
+        if (given(side, uplo, transa, diag, m, n, lda, ldb))                                                                    \
+            triangular<T, solves>(__func__, F::is_fortran, layout,                                                              \
+                {blas::side(side), triangle(uplo), operation<T>(transa), diagonal(diag), value(m), value(n), address(alpha), a, \
+                    value(lda), b, value(ldb)});                                                                                \
     }
-#define BOTH(t, T, V) TRIANGULAR(t##trmm, false, T, V) TRIANGULAR(t##trsm, true, T, V)
-ALL_TYPES(BOTH)
+ALL_ENTRIES(TRIANGULAR, trmm, false)
+ALL_ENTRIES(TRIANGULAR, trsm, true)

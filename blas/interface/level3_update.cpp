@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "blas/interface/call.hpp"
+#include "blas/interface/level3.hpp"
 
 namespace blas {
 namespace {
@@ -23,17 +23,10 @@ template <class T> constexpr int transposition(bool hermitian, const char* optio
     return number == 2 ? 1 : number;
 }
 
-struct Update {
+struct Update : Arguments {
     bool hermitian, two_factors;
     int triangle, transposed;
     int64_t n, k;
-    const void *alpha, *a;
-    int64_t lda;
-    const void* b;
-    int64_t ldb;
-    const void* beta;
-    void* c;
-    int64_t ldc;
 };
 
 template <class T> T scalar(bool real, const void* address) { return real ? from_real<T>(value<Real<T>>(address)) : value<T>(address); }
@@ -80,41 +73,29 @@ template <class T> void update(const char* entry, CBLAS_LAYOUT layout, Update u)
 
 using namespace blas;
 
-// A Number is what C programs pass as a scalar, a Pointee what Fortran programs point at. For Hermitian matrices both are real.
-#define UPDATE(name, hermitian, T, V, Number, Pointee)                                                                              \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, Number alpha, const V* a, int lda, \
-        Number beta, V* c, int ldc)                                                                                                 \
-    {                                                                                                                               \
-        update<T>(__func__, layout,                                                                                                 \
-            {hermitian, false, triangle(uplo), transposition<T>(hermitian, trans), n, k, address(alpha), a, lda, nullptr, 0,        \
-                address(beta), c, ldc});                                                                                            \
-    }                                                                                                                               \
-    void name##_(const char* uplo, const char* trans, const int* n, const int* k, const Pointee* alpha, const V* a, const int* lda, \
-        const Pointee* beta, V* c, const int* ldc)                                                                                  \
-    {                                                                                                                               \
-        if (given(uplo, trans, n, k, lda, ldc))                                                                                     \
-            update<T>(__func__, CblasColMajor,                                                                                      \
-                {hermitian, false, triangle(uplo), transposition<T>(hermitian, trans), *n, *k, alpha, a, *lda, nullptr, 0, beta, c, \
-                    *ldc});                                                                                                         \
+// beta is real for a Hermitian C, and so is the alpha of an update with one factor.
+template <class T, bool hermitian> using Multiplier = std::conditional_t<hermitian, Real<T>, T>;
+
+#define UPDATE(F, name, T, V, hermitian)                                                                                              \
+    void name(LAYOUT_##F F::Uplo uplo, F::Transpose trans, F::Int n, F::Int k, F::Scalar<Multiplier<T, hermitian>> alpha, const V* a, \
+        F::Int lda, F::Scalar<Multiplier<T, hermitian>> beta, V* c, F::Int ldc)                                                       \
+    {                                                                                                                                 \
+        if (given(uplo, trans, n, k, lda, ldc))                                                                                       \
+            update<T>(__func__, layout,                                                                                               \
+                {{address(alpha), a, value(lda), nullptr, 0, address(beta), c, value(ldc)}, hermitian, false, triangle(uplo),         \
+                    transposition<T>(hermitian, trans), value(n), value(k)});                                                         \
     }
 // Without a scalar, a C call ends silently.
-#define UPDATE_2(name, hermitian, T, V, Number, Pointee)                                                                                   \
-    void cblas_##name(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, Scalar<T> alpha, const V* a, int lda,     \
-        const V* b, int ldb, Number beta, V* c, int ldc)                                                                                   \
-    {                                                                                                                                      \
-        if (given(address(alpha), address(beta)))                                                                                          \
-            update<T>(__func__, layout,                                                                                                    \
-                {hermitian, true, triangle(uplo), transposition<T>(hermitian, trans), n, k, address(alpha), a, lda, b, ldb, address(beta), \
-                    c, ldc});                                                                                                              \
-    }                                                                                                                                      \
-    void name##_(const char* uplo, const char* trans, const int* n, const int* k, const V* alpha, const V* a, const int* lda, const V* b,  \
-        const int* ldb, const Pointee* beta, V* c, const int* ldc)                                                                         \
-    {                                                                                                                                      \
-        if (given(uplo, trans, n, k, lda, ldb, ldc))                                                                                       \
-            update<T>(__func__, CblasColMajor,                                                                                             \
-                {hermitian, true, triangle(uplo), transposition<T>(hermitian, trans), *n, *k, alpha, a, *lda, b, *ldb, beta, c, *ldc});    \
+#define UPDATE_BY_TWO(F, name, T, V, hermitian)                                                                                        \
+    void name(LAYOUT_##F F::Uplo uplo, F::Transpose trans, F::Int n, F::Int k, F::Scalar<T> alpha, const V* a, F::Int lda, const V* b, \
+        F::Int ldb, F::Scalar<Multiplier<T, hermitian>> beta, V* c, F::Int ldc)                                                        \
+    {                                                                                                                                  \
+        if (given(uplo, trans, n, k, lda, ldb, ldc) && (F::is_fortran || given(alpha, beta)))                                          \
+            update<T>(__func__, layout,                                                                                                \
+                {{address(alpha), a, value(lda), b, value(ldb), address(beta), c, value(ldc)}, hermitian, true, triangle(uplo),        \
+                    transposition<T>(hermitian, trans), value(n), value(k)});                                                          \
     }
-#define SYMMETRIC(t, T, V) UPDATE(t##syrk, false, T, V, Scalar<T>, V) UPDATE_2(t##syr2k, false, T, V, Scalar<T>, V)
-#define HERMITIAN(t, T, V) UPDATE(t##herk, true, T, V, Real<T>, Real<T>) UPDATE_2(t##her2k, true, T, V, Real<T>, Real<T>)
-ALL_TYPES(SYMMETRIC)
-COMPLEX_TYPES(HERMITIAN)
+ALL_ENTRIES(UPDATE, syrk, false)
+COMPLEX_ENTRIES(UPDATE, herk, true)
+ALL_ENTRIES(UPDATE_BY_TWO, syr2k, false)
+COMPLEX_ENTRIES(UPDATE_BY_TWO, her2k, true)
