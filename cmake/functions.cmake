@@ -78,7 +78,7 @@ function(arx_run name program)
         else()
             add_test(NAME ${name}.${bits} COMMAND at_vector_length ${bytes} $<TARGET_FILE:${program}>)
         endif()
-        set_tests_properties(${name}.${bits} PROPERTIES SKIP_RETURN_CODE 77
+        set_tests_properties(${name}.${bits} PROPERTIES SKIP_RETURN_CODE 77 TIMEOUT 900
             ENVIRONMENT "QEMU_CPU=max,sve-default-vector-length=${bytes};${ARGN}")
     endforeach()
 endfunction()
@@ -89,7 +89,7 @@ function(arx_mpi_run name program processes)
     add_test(NAME ${name} COMMAND mpirun --allow-run-as-root --oversubscribe -n ${processes}
         --mca btl_vader_single_copy_mechanism none --mca mpi_yield_when_idle 1
         ${CMAKE_CROSSCOMPILING_EMULATOR} $<TARGET_FILE:${program}>)
-    set_tests_properties(${name} PROPERTIES PROCESSORS ${processes}
+    set_tests_properties(${name} PROPERTIES PROCESSORS ${processes} TIMEOUT 300
         ENVIRONMENT "QEMU_CPU=max,sve-default-vector-length=32;OMP_NUM_THREADS=2")
 endfunction()
 
