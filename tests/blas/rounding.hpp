@@ -23,7 +23,8 @@ template <class R> std::vector<R> sum(const std::vector<R>& x, const std::vector
 }
 template <class R> R sum(const std::vector<R>& x) { return sum(x.data(), x.size()); }
 
-// sum + a b, the terms of Re a first
+// sum + a b, for complex numbers the terms of Re a first
+template <class R> R add_product(R sum, R a, R b) { return std::fma(a, b, sum); }
 template <class R> Complex<R> add_product(Complex<R> sum, Complex<R> a, Complex<R> b)
 {
     return {std::fma(-a.im, b.im, std::fma(a.re, b.re, sum.re)), std::fma(a.im, b.re, std::fma(a.re, b.im, sum.im))};

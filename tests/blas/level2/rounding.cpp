@@ -9,8 +9,6 @@ using namespace rounding;
 
 namespace {
 
-template <class R> R multiply_add(R sum, R a, R b) { return std::fma(a, b, sum); }
-template <class R> Complex<R> multiply_add(Complex<R> sum, Complex<R> a, Complex<R> b) { return add_product(sum, a, b); }
 template <class R> R scaled(R x, R alpha) { return x * alpha; }
 template <class R> Complex<R> scaled(Complex<R> x, Complex<R> alpha) { return add_product({}, x, alpha); }
 
@@ -41,7 +39,7 @@ template <class T> T column(int m, const T* a, const T* x, T alpha, T y, int par
     std::vector<T> lane(4 * L, T());
     for (int i = 0; i < m; ++i) {
         T& sum = lane[(i < rounds ? i / L % parts : 0) * L + i % L];
-        sum = multiply_add(sum, a[i], x[i]);
+        sum = add_product(sum, a[i], x[i]);
     }
     std::vector<Real<T>> re(L), im(L);
     for (int i = 0; i < L; ++i)

@@ -1,73 +1,53 @@
-// Every form of a matrix product against three loops. The data are whole numbers, so all sums are exact in any order.
+// Every form of a matrix product against plain loops, for complex matrices also from three real products. The data are whole numbers,
+// so all sums are exact in any order.
 #include <thread>
 
-#include "tests/blas/level3/gemm.hpp"
+#include "include/vblas.h"
+#include "tests/blas/dense.hpp"
+
+using namespace calls;
+using namespace dense;
 
 namespace {
 
-using kit::Matrix;
-
-constexpr CBLAS_TRANSPOSE operations[] = {CblasNoTrans, CblasTrans, CblasConjNoTrans, CblasConjTrans};
-char letter(CBLAS_TRANSPOSE op) { return op == CblasNoTrans ? 'n' : op == CblasTrans ? 'T' : op == CblasConjTrans ? 'C' : 'r'; }
-
-// C = alpha op(A) op(B) + beta C for whole numbers.
+// C = alpha X Y + beta C
 template <class T> struct Product {
-    CBLAS_TRANSPOSE op_a, op_b;
-    int k;
+    int m, n, k;
     T alpha, beta;
-    Matrix<T> a, b, c;
 
-    Product(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE op_a, CBLAS_TRANSPOSE op_b, int m, int n, int k, T alpha, T beta)
-        : op_a(op_a),
-          op_b(op_b),
-          k(k),
-          alpha(alpha),
-          beta(beta),
-          a(operand(layout, op_a, m, k)),
-          b(operand(layout, op_b, k, n)),
-          c(layout, m, n)
-    {
-        kit::Integers numbers(m + 10 * n + 100 * k);
-        a.fill(numbers);
-        b.fill(numbers);
-        if (beta != T(0)) c.fill(numbers);  // else it keeps its NaN, which must not survive
-    }
-    static Matrix<T> operand(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE op, int rows, int columns)
-    {
-        return op == CblasTrans || op == CblasConjTrans ? Matrix<T>(layout, columns, rows) : Matrix<T>(layout, rows, columns);
-    }
+    kit::Integers numbers = kit::Integers(m + 10 * n + 100 * k);
+    Matrix<T> x = draw(m, k), y = draw(k, n), c = draw(m, n), xy = x * y, wanted = combine(alpha, xy, beta, c);
 
-    Matrix<T> expected() const
+    Matrix<T> draw(int rows, int columns) { return random<T>(full(rows, columns, 0, false), numbers); }
+
+    // How many of some equal calls give a wrong result. X = op(A) and Y = op(B), and every operation undoes itself.
+    int failures(const std::string& routine, char op_a, char op_b, Way way, int calls = 1) const
     {
-        Matrix<T> result = c;
-        kit::Whole x(op_a, a), y(op_b, b);
-        for (int i = 0; i < c.rows; ++i)
-            for (int j = 0; j < c.columns; ++j) {
-                long re = 0, im = 0;
-                for (int l = 0; l < k; ++l) {
-                    const auto p = x(i, l), q = y(l, j);
-                    re += p.re * q.re - p.im * q.im;
-                    im += p.re * q.im + p.im * q.re;
-                }
-                result(i, j) = alpha * kit::number<T>(re, im) + (beta == T(0) ? T(0) : beta * c(i, j));
-            }
-        return result;
-    }
-    Matrix<T> by_c() const
-    {
-        Matrix<T> result = c;
-        Gemm<T>::by_c(
-            c.layout, op_a, op_b, c.rows, c.columns, k, kit::by_c(alpha), a.data, a.ld, b.data, b.ld, kit::by_c(beta), result.data, c.ld);
-        return result;
-    }
-    Matrix<T> by_fortran() const
-    {
-        Matrix<T> result = c;
-        const char ta = letter(op_a), tb = letter(op_b);
-        Gemm<T>::by_fortran(&ta, &tb, &c.rows, &c.columns, &k, &alpha, a.data, &a.ld, b.data, &b.ld, &beta, result.data, &c.ld);
-        return result;
+        const auto storage = [&](const Matrix<T>& matrix) { return full(matrix.m, matrix.n, 2, way.by_rows); };
+        const auto in_memory = [&](const Matrix<T>& matrix) { return store(storage(matrix), matrix); };
+        const Matrix<T> a = transformed(op_a, x), b = transformed(op_b, y);
+        const auto a_memory = in_memory(a), b_memory = in_memory(b), before = in_memory(beta == T() ? unread_matrix<T>(m, n) : c),
+                   after = in_memory(wanted);
+        int failures = 0;
+        for (int i = 0; i < calls; ++i) {
+            const auto result = before;
+            call(way.form, way.by_rows, letter<T> + routine, transposition(op_a), transposition(op_b), m, n, k, alpha, a_memory.data(),
+                storage(a).ld, b_memory.data(), storage(b).ld, beta, result.data(), storage(c).ld);
+            failures += !same(result, after);
+        }
+        return failures;
     }
 };
+
+template <class T> void expect_exact(const std::string& routine, const std::vector<Product<T>>& products)
+{
+    for (const auto& product : products)
+        for (const char op_a : {'N', 'T', 'R', 'C'})
+            for (const char op_b : {'N', 'T', 'R', 'C'})
+                for (const Way way : ways)
+                    EXPECT_EQ(product.failures(routine, op_a, op_b, way), 0)
+                        << routine << " " << op_a << op_b << " " << product.m << " " << way.form << way.by_rows;
+}
 
 template <class T> class GemmOf : public testing::Test
 {
@@ -78,49 +58,46 @@ TYPED_TEST_SUITE(GemmOf, Types);
 TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
 {
     using T = TypeParam;
-    const struct {
-        int m, n, k;
-        T alpha, beta;
-    } cases[] = {
-        {1, 1, 1, T(2), T(0)},
-        {3, 23, 9, T(1), kit::number<T>(2, 0)},
-        {7, 4, 33, T(-1), T(1)},
-        {29, 15, 16, kit::number<T>(2, 1), kit::number<T>(0, 1)},
-        {77, 49, 8, kit::number<T>(0, 1), T(-1)},
-        {5, 101, 25, T(1), T(0)},
-        {101, 14, 97, T(-1), T(2)},
+    const std::vector<Product<T>> products{
+        {1, 1, 1, 2, 0},
+        {3, 23, 9, 1, 2},
+        {7, 4, 33, -1, 1},
+        {29, 15, 16, scalar<T>(2, 1), scalar<T>(0, 1)},
+        {77, 49, 8, scalar<T>(0, 1), -1},
+        {5, 101, 25, 1, 0},
+        {101, 14, 97, -1, 2},
     };
-    for (const auto op_a : operations)
-        for (const auto op_b : operations)
-            for (const auto& x : cases) {
-                const Product<T> columns(CblasColMajor, op_a, op_b, x.m, x.n, x.k, x.alpha, x.beta);
-                const Product<T> rows(CblasRowMajor, op_a, op_b, x.m, x.n, x.k, x.alpha, x.beta);
-                const Matrix<T> wanted = columns.expected();
-                const std::string which = std::string() + letter(op_a) + letter(op_b) + " " + std::to_string(x.m);
-                EXPECT_TRUE(same(columns.by_c(), wanted)) << which;
-                EXPECT_TRUE(same(columns.by_fortran(), wanted)) << which;
-                EXPECT_TRUE(same(rows.by_c(), wanted)) << which;
-            }
+    expect_exact("gemm", products);
+}
+
+// Their sizes cross all edges of the blocks of real products.
+template <class T> void expect_exact_from_three_products(int rows, int steps)
+{
+    const std::vector<Product<T>> products{
+        {17, 13, steps + 1, {2, 1}, {0, 1}}, {3, 7, 2 * steps + 1, {0, -1}, 0}, {rows + 1, 23, 2, 1, -1}};
+    expect_exact("gemm3m", products);
+}
+TEST(Gemm, IsExactFromThreeProducts)
+{
+    expect_exact_from_three_products<std::complex<float>>(192, 576);
+    expect_exact_from_three_products<std::complex<double>>(312, 216);
 }
 
 // Without steps or with alpha = 0 only beta is applied: A and B may be missing.
 TYPED_TEST(GemmOf, WithoutAProductScalesC)
 {
     using T = TypeParam;
-    const T zero = 0, one = 1, two = 2;
-    for (const int n : {7, 120}) {
-        const Product<T> p(CblasColMajor, CblasNoTrans, CblasNoTrans, n, n, 3, one, two);
-        Matrix<T> wanted = p.c, got = p.c;
-        for (int j = 0; j < n; ++j)
-            for (int i = 0; i < n; ++i) wanted(i, j) *= two;
-        Gemm<T>::by_c(
-            CblasColMajor, CblasNoTrans, CblasNoTrans, n, n, 0, kit::by_c(one), nullptr, n, nullptr, n, kit::by_c(two), got.data, got.ld);
-        EXPECT_TRUE(same(got, wanted));
-        got = p.c;
-        Gemm<T>::by_c(
-            CblasColMajor, CblasNoTrans, CblasNoTrans, n, n, 9, kit::by_c(zero), nullptr, n, nullptr, 9, kit::by_c(two), got.data, got.ld);
-        EXPECT_TRUE(same(got, wanted));
-    }
+    const T* const missing = nullptr;
+    kit::Integers numbers;
+    for (const int n : {7, 120})
+        for (const auto& [k, alpha] : {std::pair(0, T(1)), {9, T()}}) {
+            const Storage storage = full(n, n, 2, false);
+            const Matrix<T> c = random<T>(storage, numbers);
+            const auto result = store(storage, c);
+            call(calls::c, false, letter<T> + std::string("gemm"), transposition('N'), transposition('N'), n, n, k, alpha, missing, n,
+                missing, n + k, T(2), result.data(), storage.ld);
+            EXPECT_TRUE(same(result, store(storage, combine(T(2), c, T(), c)))) << n << " " << k;
+        }
 }
 
 TEST(Gemm, ReportsAnIllegalArgumentAndReturns)
@@ -145,13 +122,20 @@ TEST(Gemm, ComplexScalarsTakeTheWholeComplexProduct)
     EXPECT_TRUE(std::isnan(c.imag()));
 }
 
+TEST(Gemm, ThreeProductsKeepNaN)
+{
+    const std::complex<double> one = 1, x[] = {1, 2}, not_a_number = unread<double>();
+    for (const int k : {0, 1}) {
+        std::complex<double> c = 3;
+        cblas_zgemm3m(CblasColMajor, CblasNoTrans, CblasNoTrans, 1, 1, k, &one, x, 1, x, 1, &not_a_number, &c, 1);
+        EXPECT_TRUE(std::isnan(c.real()) && std::isnan(c.imag()));
+    }
+}
+
 template <class T> void repeat_product(int m, int n, int k)
 {
-    const Product<T> p(CblasColMajor, CblasTrans, CblasConjTrans, m, n, k, T(2), T(-1));
-    const Matrix<T> wanted = p.expected();
-    int wrong = 0;
-    for (int i = 0; i < 500; ++i) wrong += !same(p.by_c(), wanted);
-    EXPECT_EQ(wrong, 0);
+    const Product<T> product{m, n, k, 2, -1};
+    EXPECT_EQ(product.failures("gemm", 'T', 'C', ways[0], 500), 0);
 }
 
 TEST(Gemm, RunsOnThreadsAtTheSameTime)

@@ -1,44 +1,32 @@
 // The order of operations in a matrix product, to the last bit and at every vector length: a chain of fused multiply-adds for
 // each block of steps, then alpha times the chain fused with the addition to C. Updates of symmetric matrices differ in squares on the
 // diagonal: there alpha times the chain is rounded before it is added.
-#include <cmath>
+#include "tests/blas/rounding.hpp"
 
-#include "tests/blas/level3/gemm.hpp"
+#include "blas/driver/gemm.hpp"
+#include "include/vblas.h"
+
+using namespace rounding;
 
 namespace {
-
-template <class R> R multiply_add(R sum, R a, R b) { return std::fma(a, b, sum); }
-template <class R> std::complex<R> multiply_add(std::complex<R> sum, std::complex<R> a, std::complex<R> b)
-{
-    const R re = std::fma(a.real(), b.real(), sum.real()), im = std::fma(a.real(), b.imag(), sum.imag());
-    return {std::fma(-a.imag(), b.imag(), re), std::fma(a.imag(), b.real(), im)};
-}
-
-template <class T> void fill(kit::Guarded<T>& numbers, int seed)
-{
-    kit::Integers draw(seed, 1000);
-    draw.fill(numbers);
-    for (T& x : numbers) x /= T(7);
-}
 
 template <class T> void expect_order(std::initializer_list<int> depths)
 {
     constexpr int m = 37, n = 35, k = 600;
-    const T alpha = kit::number<T>(3, 1) / T(7);
-    kit::Guarded<T> a(m * k), b(k * n), c(m * n);
-    fill(a, 1), fill(b, 2), fill(c, 3);
+    const auto a = fractions<T>(m * k, 1), b = fractions<T>(k * n, 2), c = fractions<T>(m * n, 3);
+    const T alpha = fractions<T>(1, 4)[0];
     kit::Guarded<T> wanted = c;
     for (int j = 0; j < n; ++j)
         for (int i = 0; i < m; ++i) {
             int step = 0;
             for (const int depth : depths) {
-                T sum = 0;
-                for (const int end = step + depth; step < end; ++step) sum = multiply_add(sum, a[i + step * m], b[step + j * k]);
-                wanted[i + j * m] = multiply_add(wanted[i + j * m], sum, alpha);
+                T sum{};
+                for (const int end = step + depth; step < end; ++step) sum = add_product(sum, a[i + step * m], b[step + j * k]);
+                wanted[i + j * m] = add_product(wanted[i + j * m], sum, alpha);
             }
         }
-    const T one = 1;
-    Gemm<T>::by_c(CblasColMajor, CblasNoTrans, CblasNoTrans, m, n, k, kit::by_c(alpha), a, m, b, k, kit::by_c(one), c, m);
+    const auto left = kernel::left_operand<T>(Op::none, a, m), right = kernel::right_operand<T>(Op::none, b, k);
+    EXPECT_TRUE(driver::gemm(k, alpha, left, right, from_real<T>(1), driver::Block<T>{m, n, c, m}));
     EXPECT_TRUE(c.same_bits(wanted));
 }
 
@@ -46,16 +34,16 @@ TEST(GemmRounding, FollowsTheOrderOfOperations)
 {
     expect_order<float>({304, 296});
     expect_order<double>({216, 192, 192});
-    expect_order<std::complex<float>>({304, 296});
-    expect_order<std::complex<double>>({208, 200, 192});
+    expect_order<Complex<float>>({304, 296});
+    expect_order<Complex<double>>({208, 200, 192});
 }
 
 TEST(UpdateRounding, RoundsTwiceInSquaresOnTheDiagonal)
 {
     constexpr int n = 37, k = 217, square = 24;
     const double alpha = 3 / 7.0;
-    kit::Guarded<double> a(n * k), b(n * k), one(n * n), two(n * n);
-    fill(a, 1), fill(b, 2), fill(one, 3), fill(two, 4);
+    const auto a = fractions<double>(n * k, 1), b = fractions<double>(n * k, 2), one = fractions<double>(n * n, 3),
+               two = fractions<double>(n * n, 4);
     kit::Guarded<double> wanted_one = one, wanted_two = two;
     for (int j = 0; j < n; ++j)
         for (int i = 0; i <= j; ++i)
