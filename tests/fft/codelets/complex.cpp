@@ -1,4 +1,5 @@
 // The complex codelets of one precision: direct ones against the defining sum, all others column by column against those.
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <set>
@@ -63,6 +64,90 @@ TEST(Codelets, DirectOnesTransform)
         }
 }
 
+bool equal(int r, const Cpx* a, const Cpx* b, i64 stride = 1)
+{
+    for (int k = 0; k < r; ++k)
+        if (!(a[k].re == b[k * stride].re && a[k].im == b[k * stride].im)) return false;
+    return true;
+}
+
+TEST(Codelets, DirectOnesMayWriteOverTheirInput)
+{
+    for (int r : radices)
+        for (i64 sign : {-1, 1}) {
+            const Array x = random(r);
+            Array expected(r), y(2 * r);
+            const auto check = [&](auto codelet, i64 stride, auto... strides) {
+                std::copy(x.begin(), x.end(), y.begin());
+                if (codelet) codelet(y, y, strides...);
+                EXPECT_TRUE(equal(r, expected, y, stride) || !codelet)
+                    << "radix " << r << ", sign " << sign << ", output stride " << stride;
+            };
+            Reference{true}(r, sign, x, expected);
+            check(sve_direct.find(r, sign), 1);
+            if (!has_neon_codelets) continue;
+            Reference{false}(r, sign, x, expected);
+            if (r != 8) check(neon_direct.find(r, sign), 1);
+            if (r != 16) check(neon_direct_strided.find(r, sign), 2, i64(1), i64(2));
+        }
+}
+
+TEST(Codelets, SomeProductsAreRoundedOnceWhereOthersAreFused)
+{
+    if (!has_neon_codelets) return;
+    std::set<int> by_unit, by_stride;
+    for (int r : radices)
+        for (int seed = 1; seed < 20; ++seed) {
+            const Array x = random(r, seed);
+            Array fused(r), rounded(r), direct(r), strided(r);
+            Reference{false}(r, -1, x, fused);
+            Reference{true}(r, -1, x, rounded);
+            neon_direct.find(r, -1)(direct, x);
+            neon_direct_strided.find(r, -1)(strided, x, 1, 1);
+            if (!equal(r, fused, rounded)) by_unit.insert(r);
+            if (!equal(r, direct, strided)) by_stride.insert(r);
+        }
+    EXPECT_EQ(by_unit, (std::set<int>{8, 15, 16, 18, 24, 32, 64}));
+    EXPECT_EQ(by_stride, (std::set<int>{8, 16}));
+}
+
+// Results that depend on the last digit of a factor, on the order of a sum, or on what is rounded first.
+TEST(Codelets, ExactValues)
+{
+    constexpr bool in_double = sizeof(Real) == 8;
+    const struct {
+        const char* input;
+        int r;
+        std::vector<Cpx> x;  // and then more of the last one
+        int k;
+        double re, im;
+        bool holds;
+    } cases[] = {
+        {"all ones", 11, {{1, 0}}, 5, 0x1p-54, 0, in_double},
+        {"all ones", 11, {{1, 0}}, 1, 0, 0, in_double},
+        {"all ones", 64, {{1, 0}}, 7, 0, 0, true},
+        {"all ones", 15, {{1, 0}}, 5, 2.220446049250313e-15, 0, in_double},
+        {"all ones", 24, {{1, 0}}, 8, -7.105427357601002e-15, 0, in_double},
+        {"a one at 1", 24, {{0, 0}, {1, 0}, {0, 0}}, 2, 0.866025403784439, -0.5000000000000004, in_double},
+        {"a one at 1", 21, {{0, 0}, {1, 0}, {0, 0}}, 3, 0.6234898018587336, -0.7818314824680297, in_double},
+        {"large numbers that cancel", 3, {{1, 0}, {2048, 0}, {-2048, 0}}, 0, 1, 0, true},
+    };
+    for (const auto& c : cases) {
+        if (!c.holds) continue;
+        Array x(c.r), y(c.r);
+        for (int p = 0; p < c.r; ++p) x[p] = c.x[std::min<std::size_t>(p, c.x.size() - 1)];
+        Reference{true}(c.r, -1, x, y);
+        EXPECT_TRUE(y[c.k].re == c.re && y[c.k].im == c.im)
+            << c.input << ", radix " << c.r << ": output " << c.k << " is " << double(y[c.k].re) << ", " << double(y[c.k].im);
+    }
+    for (int r : radices) {
+        Array x(r), y(r);
+        x[0] = {1, 0};
+        Reference{true}(r, -1, x, y);
+        for (const Cpx value : y) EXPECT_TRUE(value.re == 1 && value.im == 0) << "a one at 0, radix " << r;
+    }
+}
+
 // A stage of l * m columns, `together` neighbouring transforms at once. Its twiddle factors are powers of i, different for each
 // leg and column, so that products are exact.
 struct Family {
@@ -112,13 +197,11 @@ void check(const Family& f, int r, i64 sign, i64 l, i64 m, i64 is, i64 os)
                 for (int k = 0; k < r; ++k) expected[(f.dit ? (q * r + k) * l + j : (k * l + j) * m + q) * os + t] = results[k];
             }
 
-    const FftStage stage{nullptr, u64(m), u64(l), u64(is), u64(os), twiddled ? twiddles.data() : nullptr, u64(r), sign, 0, 0,
-        u64(f.together)};
+    const FftStage stage{
+        nullptr, u64(m), u64(l), u64(is), u64(os), twiddled ? twiddles.data() : nullptr, u64(r), sign, 0, 0, u64(f.together)};
     f.codelets->find(r, sign)(&stage, f.in_place ? y : x, y);
-    i64 wrong = 0;
-    for (i64 i = 0; i < i64(y.size()); ++i) wrong += !(y[i].re == expected[i].re && y[i].im == expected[i].im);
-    EXPECT_TRUE(wrong == 0 && y.intact()) << f.name << ", radix " << r << ", sign " << sign << ", l = " << l << ", m = " << m
-                                          << ", strides " << is << ", " << os << ": " << wrong << " elements differ";
+    EXPECT_TRUE(equal(y.size(), y, expected) && y.intact())
+        << f.name << ", radix " << r << ", sign " << sign << ", l = " << l << ", m = " << m << ", strides " << is << ", " << os;
 }
 
 TEST(Codelets, StagesTransformEveryColumnAlike)
