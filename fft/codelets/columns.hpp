@@ -1,33 +1,10 @@
-// What the loops around the butterflies share: where columns lie, where their outputs go, and the factors in registers.
+// Where the columns that a codelet runs through lie, and how they are addressed.
 #pragma once
 #include "fft/codelets/factors.hpp"
 #include "fft/codelets/radix.hpp"
 
 namespace VFFT {
 namespace {
-
-// The legs of the columns of a run, `distance` apart. Only one offset changes from column to column, or a few where there are
-// more legs than address registers: then some neighbours share a base.
-template <int R, class T> struct Legs {
-    static constexpr int near = R <= 12 ? 1 : R <= 20 ? 2 : 4, count = (R + near - 1) / near;
-    T *first, *base[count];
-    i64 offset[near];
-
-    // Outputs of a backward transform lie in reverse order behind the first one.
-    INLINE Legs(T* first, i64 distance, Direction direction) : first(first)
-    {
-        T* others = direction == Direction::forward ? first : first + R * distance;
-        if (direction == Direction::backward) distance = -distance;
-        unroll<count>([&](auto i) INLINED { base[i] = i * near ? others + i * near * distance : near == 1 ? first : others; });
-        unroll<count>([&](auto i) INLINED { asm("" : "+r"(base[i])); });
-        unroll<near>([&](auto i) INLINED { offset[i] = i * distance; });
-    }
-    INLINE T* operator[](int k) const { return (k ? base[k / near] : first) + offset[k % near]; }
-    INLINE void advance(i64 by)
-    {
-        unroll<near>([&](auto i) INLINED { offset[i] += by; });
-    }
-};
 
 // Blocks of columns, and the distances between legs, columns and blocks where they are read and written. Twiddle factors have
 // them too.
@@ -37,6 +14,34 @@ struct Distances {
 struct Columns {
     i64 blocks, columns;
     Distances in, out, twiddles = {};
+};
+
+// The addresses of the legs of a column, `distance` apart. From column to column one offset changes, which all of them share; where
+// legs outnumber registers there are a few offsets, and neighbours share a base.
+template <int R, class T> class Addresses
+{
+public:
+    // The outputs of a backward transform lie in reverse order behind the first one.
+    INLINE Addresses(T* first, i64 distance, Direction direction) : first(first)
+    {
+        T* others = direction == Direction::forward ? first : first + R * distance;
+        if (direction == Direction::backward) distance = -distance;
+        unroll<bases>([&](auto i) INLINED {
+            base[i] = i == 0 && shared == 1 ? first : others + i * shared * distance;
+            asm("" : "+r"(base[i]));  // or the compiler would compute every address for every column
+        });
+        unroll<shared>([&](auto i) INLINED { offset[i] = i * distance; });
+    }
+    INLINE T* operator[](int k) const { return (k ? base[k / shared] : first) + offset[k % shared]; }
+    INLINE void advance(i64 by)
+    {
+        unroll<shared>([&](auto i) INLINED { offset[i] += by; });
+    }
+
+private:
+    static constexpr int shared = R <= 12 ? 1 : R <= 20 ? 2 : 4, bases = (R + shared - 1) / shared;
+    T *first, *base[bases];
+    i64 offset[shared];
 };
 
 }  // namespace

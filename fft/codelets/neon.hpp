@@ -18,44 +18,62 @@ using Pair = One;                                                              /
 // lie in pairs where two columns share a vector.
 enum class Twiddles { none, block, column, pair };
 
+// The legs of a column, or of as many as V holds, times their factors.
+template <int R, class V, Twiddles W> struct TwiddledLegs {
+    const Addresses<R, const char>& from;
+    const Cpx* twiddles;
+    Registers<V, W == Twiddles::block ? R : 0> of_block;
+    V next;  // leg k+1, which came with leg k
+
+    template <int K> INLINE V operator()(Leg<K> k)
+    {
+        const V x = load_leg(k);
+        if constexpr (K == 0 || W == Twiddles::none) return x;
+        else if constexpr (W == Twiddles::block) return times(x, of_block[k]);
+        else if constexpr (W == Twiddles::column) return times(x, repeat<V>(twiddles + k - 1));
+        else return times(x, load<V>(twiddles + 2 * (k - 1)));
+    }
+
+private:
+    template <int K> INLINE V load_leg(Leg<K> k)
+    {
+        if constexpr (W != Twiddles::pair) return load<V>(from[k]);
+        else if constexpr (asks_as_needed<R> || (K == R - 1 && K % 2 == 0)) return join(from[k], from[k] + R * sizeof(Cpx));
+        else if constexpr (K % 2 == 1) return next;
+        else {
+            const V a = load<V>(from[k]), b = load<V>(from[k] + R * sizeof(Cpx));
+            next = second_ones(a, b);
+            return first_ones(a, b);
+        }
+    }
+};
+
 // With Neighbours, columns are side by side where they are read and where they are written.
 template <int R, Form F, class V, Twiddles W, bool Neighbours>
-__attribute__((noinline)) void run(Direction direction, const Columns c, const Cpx* in, Cpx* out, const Cpx* twiddles)
+__attribute__((noinline)) void run(Direction direction, const Columns& c, const Cpx* in, Cpx* out, const Cpx* twiddles)
 {
     constexpr i64 size = sizeof(Cpx);
+    const i64 blocks = c.blocks, columns = c.columns, next_factors = c.twiddles.column, next_block_factors = c.twiddles.block;
     const i64 in_step = Neighbours ? sizeof(V) : c.in.column * size, out_step = Neighbours ? sizeof(V) : c.out.column * size;
+    const i64 next_in = c.in.block * size - columns * in_step, next_out = c.out.block * size - columns * out_step;
     with_factors<Pair, R>(direction, [&](auto factors) INLINED {
-        Legs<R, const char> from(reinterpret_cast<const char*>(in), c.in.leg * size, Direction::forward);
-        Legs<R, char> to(reinterpret_cast<char*>(out), c.out.leg * size, direction);
-        for (i64 j = 0; j < c.blocks; ++j, twiddles += c.twiddles.block) {
+        Addresses<R, const char> from(reinterpret_cast<const char*>(in), c.in.leg * size, Direction::forward);
+        Addresses<R, char> to(reinterpret_cast<char*>(out), c.out.leg * size, direction);
+        for (i64 j = 0; j < blocks; ++j, twiddles += next_block_factors, from.advance(next_in), to.advance(next_out))
             registers<V, W == Twiddles::block ? R : 0>([&](auto w) INLINED {
                 if constexpr (W == Twiddles::block) unroll<R - 1>([&](auto k) INLINED { w[k + 1] = repeat<V>(twiddles + k); });
                 const auto column = [&] INLINED {
-                    const auto leg = [&](auto k) INLINED {
-                        if constexpr (W == Twiddles::pair) {
-                            const V x = join(from[k], from[k] + R * size);
-                            if constexpr (k == 0) return x;
-                            else return times(x, load<V>(twiddles + 2 * (k - 1)));
-                        } else {
-                            const V x = load<V>(from[k]);
-                            if constexpr (k == 0 || W == Twiddles::none) return x;
-                            else if constexpr (W == Twiddles::block) return times(x, w[k]);
-                            else return times(x, repeat<V>(twiddles + k - 1));
-                        }
-                    };
-                    transform<R, F, V>(leg, factors, [&](auto k, V y) INLINED { store(to[k], y); });
+                    TwiddledLegs<R, V, W> legs{from, twiddles, w, {}};
+                    transform<R, F, V>([&](auto k) INLINED { return legs(k); }, factors, [&](auto k, V y) INLINED { store(to[k], y); });
                     from.advance(in_step);
                     to.advance(out_step);
-                    twiddles += c.twiddles.column;
+                    twiddles += next_factors;
                 };
-                i64 t = c.columns;
+                i64 t = columns;
                 if constexpr (Neighbours && R < 4)  // the loop would cost as much as the butterfly
                     for (; t >= 8; t -= 8) unroll<8>([&](auto) INLINED { column(); });
                 for (; t > 0; --t) column();
             });
-            from.advance(c.in.block * size - c.columns * in_step);
-            to.advance(c.out.block * size - c.columns * out_step);
-        }
     });
 }
 

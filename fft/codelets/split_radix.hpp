@@ -19,7 +19,7 @@ constexpr bool half_rounded(int radix, int n, int first, bool sine)
     return n >= 16 && first != 63 && (sine || (n == 16 && first == 0));
 }
 
-// a * c + b * s and a * c - b * s, with the product that is rounded first.
+// a c + b s, and a c - b s or its negative, with the product that is rounded first.
 template <bool Cosine, class V, class C, class S> INLINE V rotated_sum(const V& a, C c, const V& b, S s)
 {
     if constexpr (Cosine) return a * c + b * s;
@@ -28,52 +28,84 @@ template <bool Cosine, class V, class C, class S> INLINE V rotated_sum(const V& 
 template <bool Cosine, class V, class C, class S> INLINE V rotated_difference(const V& a, C c, const V& b, S s)
 {
     if constexpr (Cosine) return a * c - b * s;
-    else return negative(V(b * s)) + a * c;
+    else return b * s - a * c;
 }
 
-template <Form F, int R, int N, int First, int Step, class V, class Legs, class C, class A, class B>
-INLINE void sums(Legs leg, C factors, A a, B b)
+// Adds or subtracts what is known with the other sign.
+template <bool Minus, class V> INLINE V plus(V a, V b)
+{
+    if constexpr (Minus) return sub(a, b);
+    else return add(a, b);
+}
+
+using Plain = std::false_type;
+using Minus = std::true_type;  // the sine sum comes with the other sign
+
+// Collects the sums of a transform of N legs: the cosine sum k in at[k], the sine sum in at[N-k].
+template <int N, class V, class At> INLINE auto collect(At at)
+{
+    return [=](auto k, auto minus, V cosine, auto... sine) INLINED {
+        at[k] = cosine;
+        if constexpr (sizeof...(sine) > 0 && minus) at[N - k] = negative(sine...);
+        else if constexpr (sizeof...(sine) > 0) at[N - k] = V(sine...);
+    };
+}
+
+// The transform of the N legs that lie Step apart from First on. Its sums go to emit(k, sign of the sine sum, a, b); where k = 0
+// and N/2 there is no sine sum.
+template <Form F, int R, int N, int First, int Step, class V, class Legs, class C, class Emit>
+INLINE void sums(Legs leg, C factors, Emit emit)
 {
     constexpr int half = N / 2, quarter = N / 4;
     const auto own = [&](auto q) INLINED { return leg(Leg<(First + q * Step) % R>()); };
-    if constexpr (N == 2) add_and_sub(own(Leg<0>()), own(Leg<1>()), a[0], a[1]);
-    else if constexpr (N == 4) {
-        V even, odd;
-        add_and_sub(own(Leg<0>()), own(Leg<2>()), even, a[1]);
-        add_and_sub(own(Leg<1>()), own(Leg<3>()), odd, b[1]);
-        add_and_sub(even, odd, a[0], a[2]);
+    if constexpr (N == 2) {
+        V a0, a1;
+        add_and_sub(own(Leg<0>()), own(Leg<1>()), a0, a1);
+        emit(Output<0>(), Plain(), a0);
+        emit(Output<1>(), Plain(), a1);
+    } else if constexpr (N == 4) {
+        V even, odd, a1, b1;
+        add_and_sub(own(Leg<0>()), own(Leg<2>()), even, a1);
+        add_and_sub(own(Leg<1>()), own(Leg<3>()), odd, b1);
+        emit(Output<0>(), Plain(), add(even, odd));
+        emit(Output<1>(), Plain(), a1, b1);
+        emit(Output<2>(), Plain(), sub(even, odd));
     } else {
-        constexpr int e = quarter + 1, o = quarter / 2 + 1;
-        registers<V, 2 * e + 4 * o>([&](auto parts) INLINED {
-            const auto ea = parts.template part<0, e>(), eb = parts.template part<e, e>();
-            const auto ua = parts.template part<2 * e, o>(), ub = parts.template part<2 * e + o, o>();
-            const auto va = parts.template part<2 * e + 2 * o, o>(), vb = parts.template part<2 * e + 3 * o, o>();
-            sums<F, R, half, First, 2 * Step, V>(leg, factors, ea, eb);
-            sums<F, R, quarter, (First + Step) % R, 4 * Step, V>(leg, factors, ua, ub);
-            sums<F, R, quarter, (First + R - Step) % R, 4 * Step, V>(leg, factors, va, vb);
+        registers<V, N>([&](auto parts) INLINED {
+            const auto e = parts.template part<0, half>();
+            const auto u = parts.template part<half, quarter>(), v = parts.template part<half + quarter, quarter>();
+            sums<F, R, half, First, 2 * Step, V>(leg, factors, collect<half, V>(e));
+            sums<F, R, quarter, (First + Step) % R, 4 * Step, V>(leg, factors, collect<quarter, V>(u));
+            sums<F, R, quarter, (First + R - Step) % R, 4 * Step, V>(leg, factors, collect<quarter, V>(v));
 
-            const V odd = add(ua[0], va[0]);
-            a[0] = add(ea[0], odd), a[half] = sub(ea[0], odd);
-            a[quarter] = ea[quarter], b[quarter] = sub(ua[0], va[0]);
+            const V odd = add(u[0], v[0]);
+            emit(Output<0>(), Plain(), add(e[0], odd));
+            emit(Output<half>(), Plain(), sub(e[0], odd));
+            emit(Output<quarter>(), Plain(), e[quarter], sub(u[0], v[0]));
             unroll<N / 8>([&](auto i) INLINED {
                 constexpr int k = i + 1;
+                const V &ea = e[k], &eb = e[half - k];
                 const auto c = factors.template cosine<k * R / N>();
                 const auto s = factors.template sine<k * R / N>();
                 if constexpr (8 * k == N) {
                     constexpr bool rounded = F == Form::rounded;
-                    add_and_sub<rounded && half_rounded(R, N, First, false)>(ea[k], add(ua[k], va[k]), c, a[k], a[half - k]);
-                    add_and_sub<rounded && half_rounded(R, N, First, true)>(eb[k], sub(ua[k], va[k]), c, b[k], b[half - k]);
-                    b[half - k] = negative(b[half - k]);
+                    V a, b, a_, b_;
+                    add_and_sub<rounded && half_rounded(R, N, First, false)>(ea, add(u[k], v[k]), c, a, a_);
+                    add_and_sub<rounded && half_rounded(R, N, First, true)>(eb, sub(u[k], v[k]), c, b, b_);
+                    emit(Output<k>(), Plain(), a, b);
+                    emit(Output<half - k>(), Minus(), a_, b_);
                 } else {
-                    const V pa = rotated_difference<cosine_rounded(N, k, 0)>(ua[k], c, ub[k], s);
-                    const V pb = rotated_sum<cosine_rounded(N, k, 1)>(ub[k], c, ua[k], s);
-                    const V qa = rotated_sum<cosine_rounded(N, k, 2)>(va[k], c, vb[k], s);
-                    const V qb = rotated_difference<cosine_rounded(N, k, 3)>(vb[k], c, va[k], s);
-                    const V sa = add(pa, qa), sb = add(pb, qb), da = sub(pa, qa), db = sub(pb, qb);
-                    a[k] = add(ea[k], sa), a[half - k] = sub(ea[k], sa);
-                    b[k] = add(eb[k], sb), b[half - k] = sub(sb, eb[k]);
-                    a[quarter + k] = sub(ea[quarter - k], db), a[quarter - k] = add(ea[quarter - k], db);
-                    b[quarter + k] = sub(da, eb[quarter - k]), b[quarter - k] = add(eb[quarter - k], da);
+                    // w^k u + w^-k v and their difference, w = exp(-2 pi i / N); pa and qb may have the other sign
+                    constexpr bool minus_p = !cosine_rounded(N, k, 0), minus_q = !cosine_rounded(N, k, 3);
+                    const V &ua = u[k], &ub = u[quarter - k], &va = v[k], &vb = v[quarter - k], &fa = e[quarter - k], &fb = e[quarter + k];
+                    const V pa = rotated_difference<!minus_p>(ua, c, ub, s), pb = rotated_sum<cosine_rounded(N, k, 1)>(ub, c, ua, s);
+                    const V qa = rotated_sum<cosine_rounded(N, k, 2)>(va, c, vb, s), qb = rotated_difference<!minus_q>(vb, c, va, s);
+                    const V sa = plus<minus_p>(qa, pa), da = plus<!minus_p>(pa, qa);  // da: as pa
+                    const V sb = plus<minus_q>(pb, qb), db = plus<!minus_q>(pb, qb);
+                    emit(Output<k>(), Plain(), add(ea, sa), add(eb, sb));
+                    emit(Output<half - k>(), Plain(), sub(ea, sa), sub(sb, eb));
+                    emit(Output<quarter - k>(), Plain(), add(fa, db), plus<minus_p>(fb, da));
+                    emit(Output<quarter + k>(), std::bool_constant<minus_p>(), sub(fa, db), plus<!minus_p>(da, fb));
                 }
             });
         });
@@ -82,12 +114,10 @@ INLINE void sums(Legs leg, C factors, A a, B b)
 
 template <Form F, class V, int R, class Legs, class C, class Put> INLINE void split_radix(Legs leg, C factors, Put put)
 {
-    registers<V, R + 2>([&](auto both) INLINED {
-        const auto a = both.template part<0, R / 2 + 1>(), b = both.template part<R / 2 + 1, R / 2 + 1>();
-        sums<F, R, R, 0, 1, V>(leg, factors, a, b);
-        put(Output<0>(), a[0]);
-        put(Output<R / 2>(), a[R / 2]);
-        unroll<R / 2 - 1>([&](auto i) INLINED { put_pair<R - 1 - i, i + 1>(put, a[i + 1], b[i + 1]); });
+    sums<F, R, R, 0, 1, V>(leg, factors, [&](auto k, auto minus, V cosine, auto... sine) INLINED {
+        if constexpr (sizeof...(sine) == 0) put(k, cosine);
+        else if constexpr (minus) put_pair<k, R - k>(put, cosine, sine...);
+        else put_pair<R - k, k>(put, cosine, sine...);
     });
 }
 

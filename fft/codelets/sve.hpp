@@ -51,15 +51,16 @@ enum class Access { rows, gather, scatter };
 
 // With OneBlock there is a single one. Then the same index serves all addresses.
 template <int R, Twiddles W, Access A, bool OneBlock>
-__attribute__((noinline)) void run(Direction direction, const Columns c, const Cpx* in, Cpx* out, const Cpx* twiddles)
+__attribute__((noinline)) void run(Direction direction, const Columns& all, const Cpx* in, Cpx* out, const Cpx* twiddles)
 {
+    const Columns c = all;  // in registers: stores could change what lies in memory
     constexpr i64 in_step = A == Access::gather ? R : 1, out_step = A == Access::scatter ? R : 1;
     constexpr bool kept = W == Twiddles::block && R <= 16;  // factors of the block, in registers
     const i64 lanes = Sve<Real>::lanes(), parts = 2 * c.columns;
     with_factors<Vector, R>(direction, [&](auto factors) INLINED {
         const Index apart = every(R);
-        Legs<R, const Real> from(&in->re, 2 * c.in.leg, Direction::forward);
-        Legs<R, Real> to(&out->re, 2 * c.out.leg, direction);
+        Addresses<R, const Real> from(&in->re, 2 * c.in.leg, Direction::forward);
+        Addresses<R, Real> to(&out->re, 2 * c.out.leg, direction);
         for (i64 j = 0; j < (OneBlock ? 1 : c.blocks); ++j) {
             registers<Vector, kept ? R : 0>([&](auto w) INLINED {
                 if constexpr (kept) unroll<R - 1>([&](auto k) INLINED { w[k + 1] = repeat(twiddles + k); });
