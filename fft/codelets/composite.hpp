@@ -175,22 +175,30 @@ template <int M, class V, class X> struct Threes {
 
     INLINE explicit Threes(X legs) : x(legs)
     {
-        unroll<M>([&](auto g) INLINED { add_and_sub(two(g), one(g), one(g), two(g)); });
+        unroll<M>([&](auto g) INLINED { add_and_sub(difference(g), sum(g), sum(g), difference(g)); });
     }
     INLINE V& head(int g) const { return x[3 * g]; }
-    INLINE V& one(int g) const { return x[(3 * g + M) % (3 * M)]; }      // the sum
-    INLINE V& two(int g) const { return x[(3 * g + 2 * M) % (3 * M)]; }  // the difference
+    INLINE V& sum(int g) const { return x[(3 * g + M) % (3 * M)]; }
+    INLINE V& difference(int g) const { return x[(3 * g + 2 * M) % (3 * M)]; }
+
+    INLINE void fold(int g, int h) const  // group g becomes the sum of both, h the difference
+    {
+        add_and_sub(head(g), head(h), head(g), head(h));
+        add_and_sub(sum(g), sum(h), sum(g), sum(h));
+        add_and_sub(difference(g), difference(h), difference(g), difference(h));
+    }
 };
 
 template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Radix<15>, X x, C factors, Put put)
 {
     const auto [half, t, c1, s1, c2, s2, ts1, tc2, ts2, tc1] = factors;
     const Threes<5, V, X> legs(x);
-    const V &h0 = legs.head(0), &g0 = legs.one(0), &d0 = legs.two(0);
+    const V &h0 = legs.head(0), &g0 = legs.sum(0), &d0 = legs.difference(0);
     const V h14 = add(legs.head(4), legs.head(1)), h23 = add(legs.head(2), legs.head(3)), h41 = sub(legs.head(4), legs.head(1));
-    const V g14 = add(legs.one(4), legs.one(1)), g23 = add(legs.one(2), legs.one(3)), g41 = sub(legs.one(4), legs.one(1));
-    const V d14 = add(legs.two(4), legs.two(1)), d23 = add(legs.two(2), legs.two(3)), d41 = sub(legs.two(4), legs.two(1));
-    const V h32 = sub(legs.head(3), legs.head(2)), g32 = sub(legs.one(3), legs.one(2)), d32 = sub(legs.two(3), legs.two(2));
+    const V g14 = add(legs.sum(4), legs.sum(1)), g23 = add(legs.sum(2), legs.sum(3)), g41 = sub(legs.sum(4), legs.sum(1));
+    const V d14 = add(legs.difference(4), legs.difference(1)), d23 = add(legs.difference(2), legs.difference(3)),
+            d41 = sub(legs.difference(4), legs.difference(1));
+    const V h32 = sub(legs.head(3), legs.head(2)), g32 = sub(legs.sum(3), legs.sum(2)), d32 = sub(legs.difference(3), legs.difference(2));
 
     const V e0 = add(g0, h0), e14 = add(g14, h14), e23 = add(g23, h23), e32 = add(g32, h32), e41 = add(g41, h41);
     put(Output<0>(), add(add(e14, e0), e23));
@@ -222,21 +230,16 @@ template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Ra
 {
     const auto [half, t, c1, s1, c2, s2, c3, s3, ts1, tc2, ts2, tc3, ts3, tc1] = factors;
     const Threes<7, V, X> legs(x);
-    unroll<3>([&](auto i) INLINED {  // the groups g and 7-g
-        constexpr int g = i + 1;
-        add_and_sub(legs.head(g), legs.head(7 - g), legs.head(g), legs.head(7 - g));
-        add_and_sub(legs.one(g), legs.one(7 - g), legs.one(g), legs.one(7 - g));
-        add_and_sub(legs.two(g), legs.two(7 - g), legs.two(g), legs.two(7 - g));
-    });
+    unroll<3>([&](auto g) INLINED { legs.fold(g + 1, 6 - g); });
     const V &h0 = legs.head(0), &h1 = legs.head(1), &h2 = legs.head(2), &h3 = legs.head(3);
-    const V &g0 = legs.one(0), &g1 = legs.one(1), &g2 = legs.one(2), &g3 = legs.one(3);
-    const V &d0 = legs.two(0), &d1 = legs.two(1), &d2 = legs.two(2), &d3 = legs.two(3);
-    const V &i1 = legs.head(6), &i2 = legs.head(5), &i3 = legs.head(4), &j1 = legs.one(6), &j2 = legs.one(5), &j3 = legs.one(4);
-    const V &f1 = legs.two(6), &f2 = legs.two(5), &f3 = legs.two(4);
+    const V &g0 = legs.sum(0), &g1 = legs.sum(1), &g2 = legs.sum(2), &g3 = legs.sum(3);
+    const V &d0 = legs.difference(0), &d1 = legs.difference(1), &d2 = legs.difference(2), &d3 = legs.difference(3);
+    const V &h4 = legs.head(4), &h5 = legs.head(5), &h6 = legs.head(6), &g4 = legs.sum(4), &g5 = legs.sum(5), &g6 = legs.sum(6);
+    const V &d4 = legs.difference(4), &d5 = legs.difference(5), &d6 = legs.difference(6);
 
     {
-        const V e0 = add(g0, h0), e1 = add(h1, g1), e2 = add(h2, g2), e3 = add(h3, g3), o1 = add(i1, j1), o2 = add(i2, j2),
-                o3 = add(i3, j3);
+        const V e0 = add(g0, h0), e1 = add(h1, g1), e2 = add(h2, g2), e3 = add(h3, g3);
+        const V o1 = add(h6, g6), o2 = add(h5, g5), o3 = add(h4, g4);
         put(Output<0>(), add(add(e2, e3), add(e1, e0)));
         put_pair<3, 18>(put, e0 - e1 * c3 - e3 * c2 + e2 * c1, o2 * s1 - o3 * s2 - o1 * s3);
         put_pair<6, 15>(put, e0 - e2 * c2 - e3 * c3 + e1 * c1, o2 * s2 + o3 * s3 + o1 * s1);
@@ -246,9 +249,9 @@ template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Ra
     put_pair<7, 14>(put, a7, add(add(d1, d0), add(d2, d3)) * t);
 
     const V a0 = h0 - g0 * half, a1 = h1 - g1 * half, a2 = h2 - g2 * half, a3 = h3 - g3 * half;
-    const V b1 = i1 - j1 * half, b2 = i2 - j2 * half, b3 = i3 - j3 * half, dt = d0 * t;
+    const V b1 = h6 - g6 * half, b2 = h5 - g5 * half, b3 = h4 - g4 * half, dt = d0 * t;
     const V r1 = a0 + a1 * c1 - a3 * c3 - a2 * c2, r2 = a0 - a2 * c3 + a3 * c1 - a1 * c2, r4 = a0 - a1 * c3 + a2 * c1 - a3 * c2;
-    const V u1 = f2 * ts2 + f1 * ts1 + f3 * ts3, u2 = f2 * ts3 + f3 * ts1 - f1 * ts2, u4 = f3 * ts2 - f2 * ts1 + f1 * ts3;
+    const V u1 = d5 * ts2 + d6 * ts1 + d4 * ts3, u2 = d5 * ts3 + d4 * ts1 - d6 * ts2, u4 = d4 * ts2 - d5 * ts1 + d6 * ts3;
     const V v1 = d1 * tc1 - d2 * tc2 + d0 * t - d3 * tc3, v2 = dt + d3 * tc1 - d1 * tc2 - d2 * tc3;
     const V v4 = sub(d3 * tc2 - d2 * tc1, dt) + d1 * tc3;
     const V w1 = b2 * s2 + b1 * s1 + b3 * s3, w2 = b1 * s2 - b2 * s3 - b3 * s1, w4 = b3 * s2 + b1 * s3 - b2 * s1;
@@ -260,50 +263,45 @@ template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Ra
     put_pair<11, 10>(put, add(r4, u4), add(v4, w4));
 }
 
-template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Radix<24>, X x, C factors, Put put)
+// Radix 24 from groups that are folded once: the even outputs come of groups 0 to 3, the odd ones of groups 4 to 7.
+template <Form F, class V, class X, class C, class Put> INLINE void put_even_24(const Threes<8, V, X>& legs, C factors, Put put)
 {
-    constexpr bool rounded = F == Form::rounded;
     const auto [half, t, c, ct] = factors;
-    const Threes<8, V, X> legs(x);
-    const auto fold_by = [&](auto distance) INLINED {  // the groups g and g + distance
-        unroll<distance>([&](auto g) INLINED {
-            add_and_sub(legs.head(g), legs.head(g + distance), legs.head(g), legs.head(g + distance));
-            add_and_sub(legs.one(g), legs.one(g + distance), legs.one(g), legs.one(g + distance));
-            add_and_sub(legs.two(g), legs.two(g + distance), legs.two(g), legs.two(g + distance));
-        });
-    };
-    V a, b, a_, b_;
-    fold_by(std::integral_constant<int, 4>());
     {
-        const V e0 = add(legs.head(0), legs.one(0)), e1 = add(legs.head(1), legs.one(1));
-        const V e2 = add(legs.head(2), legs.one(2)), e3 = add(legs.head(3), legs.one(3));
+        const V e0 = add(legs.head(0), legs.sum(0)), e1 = add(legs.head(1), legs.sum(1));
+        const V e2 = add(legs.head(2), legs.sum(2)), e3 = add(legs.head(3), legs.sum(3));
         const V odd = add(e1, e3), even = add(e0, e2);
         put(Output<0>(), add(odd, even));
         put(Output<12>(), sub(even, odd));
     }
-    fold_by(std::integral_constant<int, 2>());
-    {
-        const V &h0 = legs.head(0), &h1 = legs.head(1), &h2 = legs.head(2), &h3 = legs.head(3);
-        const V &g0 = legs.one(0), &g1 = legs.one(1), &g2 = legs.one(2), &g3 = legs.one(3);
-        const V &d0 = legs.two(0), &d1 = legs.two(1), &d2 = legs.two(2), &d3 = legs.two(3);
-        put_pair<6, 18>(put, add(h2, g2), add(h3, g3));
-        put_pair<16, 8>(put, add(h0, h1) - add(g0, g1) * half, add(d0, d1) * t);
-        put_pair<4, 20>(put, sub(h0, h1) + sub(g1, g0) * half, sub(d0, d1) * t);
-        add_and_sub<rounded>(h2 - g2 * half, d3, t, a, a_);
-        add_and_sub<rounded>(h3 - g3 * half, d2, t, b, b_);
-        put_pair<22, 2>(put, a_, b);
-        put_pair<14, 10>(put, a, b_);
-    }
+    unroll<2>([&](auto g) INLINED { legs.fold(g, g + 2); });
+    const V &h0 = legs.head(0), &h1 = legs.head(1), &h2 = legs.head(2), &h3 = legs.head(3);
+    const V &g0 = legs.sum(0), &g1 = legs.sum(1), &g2 = legs.sum(2), &g3 = legs.sum(3);
+    const V &d0 = legs.difference(0), &d1 = legs.difference(1), &d2 = legs.difference(2), &d3 = legs.difference(3);
+    put_pair<6, 18>(put, add(h2, g2), add(h3, g3));
+    put_pair<16, 8>(put, add(h0, h1) - add(g0, g1) * half, add(d0, d1) * t);
+    put_pair<4, 20>(put, sub(h0, h1) + sub(g1, g0) * half, sub(d0, d1) * t);
+    V a, b, a_, b_;
+    add_and_sub<F == Form::rounded>(h2 - g2 * half, d3, t, a, a_);
+    add_and_sub<F == Form::rounded>(h3 - g3 * half, d2, t, b, b_);
+    put_pair<22, 2>(put, a_, b);
+    put_pair<14, 10>(put, a, b_);
+}
+
+template <Form F, class V, class X, class C, class Put> INLINE void put_odd_24(const Threes<8, V, X>& legs, C factors, Put put)
+{
+    constexpr bool rounded = F == Form::rounded;
+    const auto [half, t, c, ct] = factors;
     const V &h0 = legs.head(4), &h1 = legs.head(5), &h2 = legs.head(6), &h3 = legs.head(7);
-    const V &g0 = legs.one(4), &g1 = legs.one(5), &g2 = legs.one(6), &g3 = legs.one(7);
-    const V &d0 = legs.two(4), &d1 = legs.two(5), &d2 = legs.two(6), &d3 = legs.two(7);
+    const V &g0 = legs.sum(4), &g1 = legs.sum(5), &g2 = legs.sum(6), &g3 = legs.sum(7);
+    const V &d0 = legs.difference(4), &d1 = legs.difference(5), &d2 = legs.difference(6), &d3 = legs.difference(7);
     const V hs = add(h1, h3), gs = add(g1, g3), hd = sub(h3, h1), gd = sub(g3, g1);
+    V a, b, a_, b_, p, q, p_, q_;
     add_and_sub<rounded>(add(h0, g0), add(hd, gd), c, a, a_);
     add_and_sub<rounded>(add(h2, g2), add(hs, gs), c, b, b_);
     put_pair<3, 21>(put, a, b_);
     put_pair<15, 9>(put, a_, b);
 
-    V p, p_, q, q_;
     add_and_sub<rounded>(V((hs - gs * half) * c), sub(d1, d3), ct, p, p_);
     add_and_sub<rounded>(V((hd - gd * half) * c), add(d1, d3), ct, q, q_);
     add_and_sub<rounded>(h0 - g0 * half, d2, t, a, a_);
@@ -312,6 +310,14 @@ template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Ra
     put_pair<13, 11>(put, add(a, q_), sub(p_, b_));
     put_pair<19, 5>(put, add(a_, q), sub(b, p));
     put_pair<7, 17>(put, sub(a_, q), add(b, p));
+}
+
+template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Radix<24>, X x, C factors, Put put)
+{
+    const Threes<8, V, X> legs(x);
+    unroll<4>([&](auto g) INLINED { legs.fold(g, g + 4); });
+    put_even_24<F>(legs, factors, put);
+    put_odd_24<F>(legs, factors, put);
 }
 
 }  // namespace

@@ -51,6 +51,42 @@ template <int N, class V, class At> INLINE auto collect(At at)
     };
 }
 
+// The sums of N legs, of those of the even ones, of the ones that follow every fourth (u) and of the ones that precede it (v).
+template <Form F, int R, int N, int First, class V, class E, class U, class C, class Emit>
+INLINE void join_sums(E e, U u, U v, C factors, Emit emit)
+{
+    constexpr int half = N / 2, quarter = N / 4;
+    const V odd = add(u[0], v[0]);
+    emit(Output<0>(), Plain(), add(e[0], odd));
+    emit(Output<half>(), Plain(), sub(e[0], odd));
+    emit(Output<quarter>(), Plain(), e[quarter], sub(u[0], v[0]));
+    unroll<N / 8 - 1>([&](auto i) INLINED {
+        constexpr int k = i + 1;
+        const auto c = factors.template cosine<k * R / N>();
+        const auto s = factors.template sine<k * R / N>();
+        const V &ea = e[k], &eb = e[half - k], &fa = e[quarter - k], &fb = e[quarter + k];
+        const V &ua = u[k], &ub = u[quarter - k], &va = v[k], &vb = v[quarter - k];
+        // p = w^k u and q = w^-k v, w = exp(-2 pi i / N); pa and qb may have the other sign
+        constexpr bool minus_p = !cosine_rounded(N, k, 0), minus_q = !cosine_rounded(N, k, 3);
+        const V pa = rotated_difference<!minus_p>(ua, c, ub, s), pb = rotated_sum<cosine_rounded(N, k, 1)>(ub, c, ua, s);
+        const V qa = rotated_sum<cosine_rounded(N, k, 2)>(va, c, vb, s), qb = rotated_difference<!minus_q>(vb, c, va, s);
+        const V sa = plus<minus_p>(qa, pa), da = plus<!minus_p>(pa, qa);  // da has the sign of pa
+        const V sb = plus<minus_q>(pb, qb), db = plus<!minus_q>(pb, qb);
+        emit(Output<k>(), Plain(), add(ea, sa), add(eb, sb));
+        emit(Output<half - k>(), Plain(), sub(ea, sa), sub(sb, eb));
+        emit(Output<quarter - k>(), Plain(), add(fa, db), plus<minus_p>(fb, da));
+        emit(Output<quarter + k>(), std::bool_constant<minus_p>(), sub(fa, db), plus<!minus_p>(da, fb));
+    });
+    constexpr int k = N / 8;
+    constexpr bool rounded = F == Form::rounded;
+    const auto c = factors.template cosine<R / 8>();
+    V a, b, a_, b_;
+    add_and_sub<rounded && half_rounded(R, N, First, false)>(e[k], add(u[k], v[k]), c, a, a_);
+    add_and_sub<rounded && half_rounded(R, N, First, true)>(e[half - k], sub(u[k], v[k]), c, b, b_);
+    emit(Output<k>(), Plain(), a, b);
+    emit(Output<half - k>(), Minus(), a_, b_);
+}
+
 // The transform of the N legs that lie Step apart from First on. Its sums go to emit(k, sign of the sine sum, a, b); where k = 0
 // and N/2 there is no sine sum.
 template <Form F, int R, int N, int First, int Step, class V, class Legs, class C, class Emit>
@@ -70,46 +106,15 @@ INLINE void sums(Legs leg, C factors, Emit emit)
         emit(Output<0>(), Plain(), add(even, odd));
         emit(Output<1>(), Plain(), a1, b1);
         emit(Output<2>(), Plain(), sub(even, odd));
-    } else {
+    } else
         registers<V, N>([&](auto parts) INLINED {
             const auto e = parts.template part<0, half>();
             const auto u = parts.template part<half, quarter>(), v = parts.template part<half + quarter, quarter>();
             sums<F, R, half, First, 2 * Step, V>(leg, factors, collect<half, V>(e));
             sums<F, R, quarter, (First + Step) % R, 4 * Step, V>(leg, factors, collect<quarter, V>(u));
             sums<F, R, quarter, (First + R - Step) % R, 4 * Step, V>(leg, factors, collect<quarter, V>(v));
-
-            const V odd = add(u[0], v[0]);
-            emit(Output<0>(), Plain(), add(e[0], odd));
-            emit(Output<half>(), Plain(), sub(e[0], odd));
-            emit(Output<quarter>(), Plain(), e[quarter], sub(u[0], v[0]));
-            unroll<N / 8>([&](auto i) INLINED {
-                constexpr int k = i + 1;
-                const V &ea = e[k], &eb = e[half - k];
-                const auto c = factors.template cosine<k * R / N>();
-                const auto s = factors.template sine<k * R / N>();
-                if constexpr (8 * k == N) {
-                    constexpr bool rounded = F == Form::rounded;
-                    V a, b, a_, b_;
-                    add_and_sub<rounded && half_rounded(R, N, First, false)>(ea, add(u[k], v[k]), c, a, a_);
-                    add_and_sub<rounded && half_rounded(R, N, First, true)>(eb, sub(u[k], v[k]), c, b, b_);
-                    emit(Output<k>(), Plain(), a, b);
-                    emit(Output<half - k>(), Minus(), a_, b_);
-                } else {
-                    // w^k u + w^-k v and their difference, w = exp(-2 pi i / N); pa and qb may have the other sign
-                    constexpr bool minus_p = !cosine_rounded(N, k, 0), minus_q = !cosine_rounded(N, k, 3);
-                    const V &ua = u[k], &ub = u[quarter - k], &va = v[k], &vb = v[quarter - k], &fa = e[quarter - k], &fb = e[quarter + k];
-                    const V pa = rotated_difference<!minus_p>(ua, c, ub, s), pb = rotated_sum<cosine_rounded(N, k, 1)>(ub, c, ua, s);
-                    const V qa = rotated_sum<cosine_rounded(N, k, 2)>(va, c, vb, s), qb = rotated_difference<!minus_q>(vb, c, va, s);
-                    const V sa = plus<minus_p>(qa, pa), da = plus<!minus_p>(pa, qa);  // da: as pa
-                    const V sb = plus<minus_q>(pb, qb), db = plus<!minus_q>(pb, qb);
-                    emit(Output<k>(), Plain(), add(ea, sa), add(eb, sb));
-                    emit(Output<half - k>(), Plain(), sub(ea, sa), sub(sb, eb));
-                    emit(Output<quarter - k>(), Plain(), add(fa, db), plus<minus_p>(fb, da));
-                    emit(Output<quarter + k>(), std::bool_constant<minus_p>(), sub(fa, db), plus<!minus_p>(da, fb));
-                }
-            });
+            join_sums<F, R, N, First, V>(e, u, v, factors, emit);
         });
-    }
 }
 
 template <Form F, class V, int R, class Legs, class C, class Put> INLINE void split_radix(Legs leg, C factors, Put put)
