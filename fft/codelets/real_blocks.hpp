@@ -46,11 +46,15 @@ template <class Lane> struct Blocks {
             re = widened(both), im = widened(svlsr_x(all(), both, 16));
         }
     }
+    static INLINE void write(svbool_t lanes, Lane* p, V re, V im)
+    {
+        if constexpr (sizeof(Lane) == 8) svst2(lanes, p, svcreate2_f64(re, im));
+        else if constexpr (sizeof(Lane) == 4) svst2(lanes, p, svcreate2_f32(re, im));
+        else svst2(lanes, p, svcreate2_f16(re, im));
+    }
     static INLINE void write(Cpx* p, i64 count, V re, V im)
     {
-        if constexpr (sizeof(Lane) == 8) svst2(first(count), &p->re, svcreate2_f64(re, im));
-        else if constexpr (sizeof(Real) == 4) svst2(first(count), &p->re, svcreate2_f32(re, im));
-        else if constexpr (sizeof(Lane) == 2) svst2(first(count), &p->re, svcreate2_f16(re, im));
+        if constexpr (sizeof(Lane) == sizeof(Real)) write(first(count), &p->re, re, im);
         else svst1(first(count), reinterpret_cast<std::uint32_t*>(p), svorr_x(all(), narrowed(re), svlsl_x(all(), narrowed(im), 16)));
     }
 

@@ -39,6 +39,11 @@ INLINE float64x2_t product(float64x2_t b, double c) { return vmulq_n_f64(b, c); 
 INLINE float32x4_t product(float32x4_t b, double c) { return vmulq_n_f32(b, c); }
 template <class V> INLINE V product(V b, double c) { return svmul_x(all(b), b, c); }
 
+// Long vectors load every constant they are multiplied by, so there an odd length makes do with one for each sine. All others save
+// a product for every pair of results instead.
+template <class V> constexpr bool few_constants =
+    !std::is_arithmetic_v<V> && !std::is_same_v<V, float64x2_t> && !std::is_same_v<V, float32x4_t>;
+
 // a + c b
 template <double c, class V> INLINE V plus(V a, V b)
 {
@@ -161,8 +166,8 @@ template <class P, class V, class In, class X, class Put> INLINE void odd_backwa
     put(Constant<P::sample(0)>(), total);
     unroll<h>([&](auto i) INLINED {
         constexpr int j = i + 1;
-        constexpr double s = 2 * P::factor(1) * sine(j, n);
-        V even = first, odd = x[P::im(1)];
+        constexpr double first_sine = 2 * P::factor(1) * sine(j, n), s = few_constants<V> ? 1 : first_sine;
+        V even = first, odd = few_constants<V> ? product(x[P::im(1)], first_sine) : x[P::im(1)];
         unroll<h>([&](auto l) INLINED {
             constexpr int k = l + 1;
             even = plus<2 * P::factor(k) * cosine(j * k % n, n)>(even, x[P::re(k)]);

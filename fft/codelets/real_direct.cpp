@@ -118,10 +118,10 @@ template <class Transform, class Layout, int... N> constexpr Codelets128 table(s
     ((codelets.by_length[N] = codelet<Transform, N, Layout>), ...);
     return codelets;
 }
-using Lengths = std::integer_sequence<int, 2, 3, 4, 5, 7, 8, 16, 32, 64, 128>;
+using Lengths = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 28, 30, 32, 64, 128>;
 constexpr Codelets128 forward_codelets[] = {table<Forward, Strided>(Lengths()), table<Forward, Contiguous>(Lengths())};
 constexpr Codelets128 backward_codelets[] = {table<Backward, Strided>(Lengths()), table<Backward, Contiguous>(Lengths())};
-constexpr Codelets128 cosine_codelets = table<Cosine, Strided>(std::integer_sequence<int, 2, 3, 4, 17>());
+constexpr Codelets128 cosine_codelets = table<Cosine, Strided>(std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 13, 17>());
 
 }  // namespace
 

@@ -11,12 +11,40 @@ namespace {
 
 using Reals = Blocks<Real>;
 
+// Calls step(lanes) for one vector after the other of a row of reals, and returns how many they had room for.
+template <class Step> INLINE i64 each_vector(i64 reals, Step step)
+{
+    i64 t = 0;
+    for (svbool_t here = Sve<Real>::below(t, reals); svptest_first(Sve<Real>::all(), here); here = Sve<Real>::below(t, reals)) {
+        step(here);
+        t += Sve<Real>::lanes();
+    }
+    return t;
+}
+
+// The legs of bins k = 0, 1, ... of spectra that are stored by half: leg p is bin k + p*m, and instead of one in the upper half its
+// mirror image. Both count reals from the same bases, forwards and backwards.
+template <int R, class T> struct MirroredLegs {
+    T* base[R / 2 + 1];
+    i64 up = 0, down;
+
+    INLINE MirroredLegs(T* first, i64 distance, i64 down) : down(down)
+    {
+        unroll<R / 2 + 1>([&](auto i) INLINED { base[i] = first + i * distance; });
+        unroll<R / 2 + 1>([&](auto i) INLINED { asm("" : "+r"(base[i])); });
+    }
+    static constexpr bool is_mirrored(int p) { return 2 * p >= R; }
+    INLINE T* operator[](int p) const { return is_mirrored(p) ? base[R - p] + down : base[p] + up; }
+    INLINE void advance(i64 up_by, i64 down_by) { up += up_by, down += down_by; }
+};
+
 // The lanes of imaginary parts.
 INLINE svbool_t imaginary_lanes() { return by_precision(svzip1_b64, svzip1_b32, svzip1_b16)(svpfalse(), Sve<Real>::all()); }
 
 INLINE Vector conjugate(Vector v) { return svneg_m(v, imaginary_lanes(), v); }
 
-// The complex numbers of a vector from last to first.
+// The lanes, and the complex numbers, of a vector from last to first.
+INLINE svbool_t reversed(svbool_t lanes) { return by_precision(svrev_b64, svrev_b32, svrev_b16)(lanes); }
 INLINE svfloat32_t reversed(svfloat32_t v) { return svreinterpret_f32(svrev(svreinterpret_u64(v))); }
 INLINE svfloat16_t reversed(svfloat16_t v) { return svreinterpret_f16(svrev(svreinterpret_u32(v))); }
 INLINE svfloat64_t reversed(svfloat64_t v)
@@ -25,161 +53,185 @@ INLINE svfloat64_t reversed(svfloat64_t v)
     return svtbl(v, sveor_x(svptrue_b64(), from_last, 1));
 }
 
-// As many complex numbers as a vector holds, or the last few.
-struct Block {
-    i64 count;
-    static INLINE i64 size() { return Sve<Real>::lanes() / 2; }
+// What an index vector grows by from one vector of bins to the next, which lie R numbers apart.
+template <int R> INLINE Index next_bins(Index apart)
+{
+    const i64 step = R * Sve<Real>::lanes() / (sizeof(Real) == 8 ? 1 : 2);
+    return svadd_x(svptrue_b8(), apart, step);
+}
 
-    INLINE svbool_t lanes() const { return Sve<Real>::below(0, 2 * count); }
-    INLINE svbool_t last_lanes() const { return by_precision(svrev_b64, svrev_b32, svrev_b16)(lanes()); }
-    INLINE Vector load(const Cpx* p) const { return svld1(lanes(), &p->re); }
-    INLINE void store(Cpx* p, Vector v) const { svst1(lanes(), &p->re, v); }
-
-    // The conjugates of the numbers at p, p-1, ...
-    INLINE Vector load_mirrored(const Cpx* p) const { return conjugate(reversed(svld1(last_lanes(), &(p - (size() - 1))->re))); }
-    INLINE void store_mirrored(Cpx* p, Vector v) const { svst1(last_lanes(), &(p - (size() - 1))->re, reversed(conjugate(v))); }
-};
-
-// A butterfly between leg(p), in order, and put(k, y).
+// The outputs of a butterfly in the order of the direction.
 template <int R, Direction D, class Factors, class Leg, class Put> INLINE void transform(Factors factors, Leg leg, Put put)
 {
-    registers<Vector, R>([&](auto x) INLINED {
-        unroll<R>([&](auto p) INLINED { x[p] = leg(p); });
-        butterfly<Form::fused, Vector>(
-            Radix<R>(), x, factors, [&](auto k, Vector y) INLINED { put(Constant < D == Direction::forward ? k : (R - k) % R > (), y); });
+    transform<R, Form::fused, Vector>(leg, factors, [&](auto k, Vector y) INLINED {
+        constexpr int place = D == Direction::forward ? k : (R - k) % R;
+        put(Constant<place>(), y);
     });
 }
 
 // ---- Backward: leg p of bin k is bin k + p*m of a spectrum of length R*m ----
 
-// One spectrum, neighbouring bins. Bin 0 and the middle one of an even length are real: what callers leave in the place of their
-// imaginary parts is cleared. They are in legs 0 and R/2 of bin 0, or in the middle leg of the middle bin.
+// One spectrum, neighbouring bins. Bin 0 and the middle one of an even length are real, and what callers leave in the place of their
+// imaginary parts is not read. They are in legs 0 and R/2 of bin 0, or in the middle leg of the last bin.
 template <int R> void split_first(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 m = s->m, bins = m / 2 + 1, middle = m % 2 ? 2 * bins : m;
-    const Cpx* const twiddles = s->twiddles;
+    const i64 m = s->m, reals = m / 2 * 2 + 2, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
-        const Index apart = every(R);
-        for (i64 k = 0; k < bins; k += Block::size()) {
-            const Block block{std::min(Block::size(), bins - k)};
-            const svbool_t real_zero = svand_z(imaginary_lanes(), imaginary_lanes(), Sve<Real>::below(2 * k, 2));
-            const svbool_t real_middle = svbic_z(imaginary_lanes(), imaginary_lanes(), Sve<Real>::below(2 * k, middle));
+        MirroredLegs<R, const Real> from(&in->re, 2 * m, 2 - lanes);
+        Legs<R - 1, const Real> twiddles(&s->twiddles->re, reals, Direction::forward);
+        Index apart = every(R);
+        svbool_t not_read = Sve<Real>::below(0, 2);
+        i64 left = reals - (m % 2 == 0);
+        each_vector(reals, [&](svbool_t here) INLINED {
+            const svbool_t mirrored = reversed(here);
             const auto leg = [&](auto p) INLINED {
-                const Vector v = 2 * p < R ? block.load(in + k + p * m) : block.load_mirrored(in + (R - p) * m - k);
-                if constexpr (p == 0 || 2 * p == R) return svsel(real_zero, Sve<Real>::zero(), v);
-                else if constexpr (2 * p + 1 == R) return svsel(real_middle, Sve<Real>::zero(), v);
-                else return v;
+                if constexpr (p == 0) return svld1(svbic_z(here, here, svand_z(imaginary_lanes(), imaginary_lanes(), not_read)), from[p]);
+                else if constexpr (2 * p == R) {
+                    const svbool_t all_but_last =
+                        svbic_z(mirrored, mirrored, svand_z(imaginary_lanes(), imaginary_lanes(), reversed(not_read)));
+                    return conjugate(reversed(svld1(all_but_last, from[p])));
+                } else if constexpr (2 * p + 1 == R) return svld1(Sve<Real>::below(0, left), from[p]);
+                else if constexpr (2 * p < R) return svld1(here, from[p]);
+                else return conjugate(reversed(svld1(mirrored, from[p])));
             };
             transform<R, Direction::backward>(factors, leg, [&](auto q, Vector y) INLINED {
-                if constexpr (q > 0) y = times(y, block.load(twiddles + (q - 1) * bins + k));
-                scatter(block.lanes(), out + k * R + q, apart, y);
+                if constexpr (q > 0) y = times(y, svld1(here, twiddles[q - 1]));
+                scatter(here, out + q, apart, y);
             });
-        }
+            from.advance(lanes, -lanes);
+            twiddles.advance(lanes);
+            apart = next_bins<R>(apart);
+            not_read = svpfalse();
+            left -= lanes;
+        });
     });
 }
 
 // Neighbouring spectra, bin by bin.
 template <int R> void split_middle(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 m = s->m, l = s->l;
+    const i64 m = s->m, row = 2 * s->l, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
-        for (i64 k = 0; k <= m / 2; ++k) {
-            const Cpx* const twiddles = s->twiddles + (R - 1) * k;
-            for (i64 j = 0; j < l; j += Block::size()) {
-                const Block block{std::min(Block::size(), l - j)};
+        MirroredLegs<R, const Real> from(&in->re, m * row, 0);
+        Legs<R, Real> to(&out->re, row, Direction::forward);
+        const Cpx* twiddles = s->twiddles;
+        for (i64 k = 0; k <= m / 2; ++k, twiddles += R - 1) {
+            const i64 done = each_vector(row, [&](svbool_t here) INLINED {
                 const auto leg = [&](auto p) INLINED {
-                    const Vector v = block.load(in + (2 * p < R ? k + p * m : (R - p) * m - k) * l + j);
-                    return 2 * p < R ? v : conjugate(v);
+                    const Vector v = svld1(here, from[p]);
+                    return from.is_mirrored(p) ? conjugate(v) : v;
                 };
                 transform<R, Direction::backward>(factors, leg, [&](auto q, Vector y) INLINED {
                     if constexpr (q > 0) y = times(y, repeat(twiddles + q - 1));
-                    block.store(out + (k * R + q) * l + j, y);
+                    svst1(here, to[q], y);
                 });
-            }
+                from.advance(lanes, lanes);
+                to.advance(lanes);
+            });
+            from.advance(row - done, -row - done);
+            to.advance(R * row - done);
         }
     });
 }
 
 // Spectra of the length of the radix become reals.
-template <int R> void split_last(const FftStage* s, const Cpx* in, Cpx* out_reals)
+template <int R> void split_last(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 l = s->l;
-    Real* const out = &out_reals->re;
-    Reals::each(0, l - 1, [&](i64 j, i64 count) INLINED {
+    const i64 l = s->l, lanes = Sve<Real>::lanes();
+    Legs<R / 2 + 1, const Real> from(&in->re, 2 * l, Direction::forward);
+    Legs<R, Real> to(&out->re, l, Direction::forward);
+    each_vector(l, [&](svbool_t here) INLINED {
         registers<Vector, R>([&](auto x) INLINED {
             unroll<R / 2 + 1>([&](auto k) INLINED {
-                Vector im;
-                Reals::read(in + k * l + j, count, x[k], im);
-                if constexpr (k > 0 && 2 * k < R) x[R - k] = im;
+                const auto bin = svld2(here, from[k]);
+                x[k] = svget2(bin, 0);
+                if constexpr (k > 0 && 2 * k < R) x[R - k] = svget2(bin, 1);
             });
-            backward<Whole<R>, Vector>(x, x, [&](i64 q, Vector y) INLINED { Reals::write(out + q * l + j, count, y); });
+            backward<Whole<R>, Vector>(x, x, [&](i64 q, Vector y) INLINED { svst1(here, to[q], y); });
         });
+        from.advance(2 * lanes);
+        to.advance(lanes);
     });
 }
 
 // ---- Forward: the same the other way round ----
 
-template <int R> void join_first(const FftStage* s, const Cpx* in_reals, Cpx* out)
+template <int R> void join_first(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 m = s->m;
-    const Real* const in = &in_reals->re;
-    Reals::each(0, m - 1, [&](i64 j, i64 count) INLINED {
+    const i64 m = s->m, lanes = Sve<Real>::lanes();
+    Legs<R, const Real> from(&in->re, m, Direction::forward);
+    Legs<R / 2 + 1, Real> to(&out->re, 2 * m, Direction::forward);
+    each_vector(m, [&](svbool_t here) INLINED {
         registers<Vector, R>([&](auto x) INLINED {
-            forward<Whole<R>, Vector>([&](i64 q) INLINED { return Reals::read(in + q * m + j, count); }, x, x);
+            forward<Whole<R>, Vector>([&](i64 q) INLINED { return svld1(here, from[q]); }, x, x);
             unroll<R / 2 + 1>([&](auto k) INLINED {
                 Vector im = Sve<Real>::zero();
                 if constexpr (k > 0 && 2 * k < R) im = x[R - k];
-                Reals::write(out + k * m + j, count, x[k], im);
+                Reals::write(here, to[k], x[k], im);
             });
         });
+        from.advance(lanes);
+        to.advance(2 * lanes);
     });
 }
 
 template <int R> void join_middle(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 m = s->m, l = s->l;
+    const i64 l = s->l, row = 2 * s->m, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
-        for (i64 k = 0; k <= l / 2; ++k) {
-            const Cpx* const twiddles = s->twiddles + (R - 1) * k;
-            for (i64 j = 0; j < m; j += Block::size()) {
-                const Block block{std::min(Block::size(), m - j)};
+        Legs<R, const Real> from(&in->re, row, Direction::forward);
+        MirroredLegs<R, Real> to(&out->re, l * row, 0);
+        const Cpx* twiddles = s->twiddles;
+        for (i64 k = 0; k <= l / 2; ++k, twiddles += R - 1) {
+            const i64 done = each_vector(row, [&](svbool_t here) INLINED {
                 const auto leg = [&](auto q) INLINED {
-                    const Vector v = block.load(in + (k * R + q) * m + j);
+                    const Vector v = svld1(here, from[q]);
                     if constexpr (q > 0) return times(v, repeat(twiddles + q - 1));
                     else return v;
                 };
-                transform<R, Direction::forward>(factors, leg, [&](auto p, Vector y) INLINED {
-                    if constexpr (2 * p < R) block.store(out + (k + p * l) * m + j, y);
-                    else block.store(out + ((R - p) * l - k) * m + j, conjugate(y));
-                });
-            }
+                transform<R, Direction::forward>(
+                    factors, leg, [&](auto p, Vector y) INLINED { svst1(here, to[p], to.is_mirrored(p) ? conjugate(y) : y); });
+                from.advance(lanes);
+                to.advance(lanes, lanes);
+            });
+            from.advance(R * row - done);
+            to.advance(row - done, -row - done);
         }
     });
 }
 
 template <int R> void join_last(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 l = s->l, bins = l / 2 + 1;
+    const i64 l = s->l, reals = l / 2 * 2 + 2, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
-        const Index apart = every(R);
-        for (i64 k = 0; k < bins; k += Block::size()) {
-            const Block block{std::min(Block::size(), bins - k)};
+        MirroredLegs<R, Real> to(&out->re, 2 * l, 2 - lanes);
+        Legs<R - 1, const Real> twiddles(&s->twiddles->re, reals, Direction::forward);
+        Index apart = every(R);
+        each_vector(reals, [&](svbool_t here) INLINED {
             const auto leg = [&](auto q) INLINED {
-                const Vector v = gather(block.lanes(), in + k * R + q, apart);
-                if constexpr (q > 0) return times(v, block.load(s->twiddles + (q - 1) * bins + k));
+                const Vector v = gather(here, in + q, apart);
+                if constexpr (q > 0) return times(v, svld1(here, twiddles[q - 1]));
                 else return v;
             };
+            const svbool_t mirrored = reversed(here);
             transform<R, Direction::forward>(factors, leg, [&](auto p, Vector y) INLINED {
-                if constexpr (2 * p < R) block.store(out + k + p * l, y);
-                else block.store_mirrored(out + (R - p) * l - k, y);
+                if constexpr (to.is_mirrored(p)) svst1(mirrored, to[p], reversed(conjugate(y)));
+                else svst1(here, to[p], y);
             });
-        }
+            to.advance(lanes, -lanes);
+            twiddles.advance(lanes);
+            apart = next_bins<R>(apart);
+        });
     });
     out[0].im = 0;
     if (R * l % 2 == 0) out[R * l / 2].im = 0;
 }
 
 // ---- The tables ----
+
+// The radices of the stage at the real end of a chain, the last one backward and the first one forward, and of all others.
+using RealRadices = std::integer_sequence<int, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14, 16, 20, 24, 28, 32>;
+using ComplexRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 20>;
 
 struct Stages {
     StageFn by_place[3][33] = {};

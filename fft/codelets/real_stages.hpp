@@ -5,19 +5,13 @@
 // to m longer ones. The stage record is that of complex chains. The imaginary parts of bins 0 and L/2 are errors of rounding inside
 // a chain; callers may give anything there.
 #pragma once
-#include <utility>
-
 #include "fft/codelets/codelets.hpp"
 
 namespace VFFT {
 
 enum class StagePlace { first, middle, last };
 
-// The radices of the stage at the real end of a chain, the last one backward and the first one forward, and of all others.
-using RealRadices = std::integer_sequence<int, 3, 4, 5, 6, 7, 8, 10, 12, 14, 16, 20, 24, 28, 32>;
-using ComplexRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 14, 15, 16, 20>;
-
-// The codelet of a radix from the list for its place. A sign of -1 is forward. The stage at the complex end has its twiddle factors
+// The codelet of a radix for its place, or null. A sign of -1 is forward. The stage at the complex end has its twiddle factors
 // leg by leg, a middle one bin by bin, in both cases for bins 0 to L/2 of the shorter spectra. The stage at the real end has none.
 StageFn find_real_stage(i64 sign, StagePlace place, u64 radix);
 

@@ -18,11 +18,12 @@ bool is_dense(const FftPlan& plan) { return plan.dims[0].is == 1 && plan.dims[0]
 void execute_r2c_direct(const FftPlan& plan, const Real* in, Cpx* out) { plan.get_data<RealDirect>().run(in, &out->re); }
 void execute_c2r_direct(const FftPlan& plan, const Cpx* in, Real* out) { plan.get_data<RealDirect>().run(&in->re, out); }
 
-// Longer transforms are faster through vectors of complex numbers. Where exactly depends on the layout.
+// Longer transforms are faster through vectors of complex numbers, unless several fill the lanes of those that codelets use. In half
+// precision these are so small that it makes no difference.
 bool suits_codelet(const FftPlan& plan)
 {
-    const i64 n = plan.dims[0].n;
-    return n < 32 || (is_dense(plan) ? n == 32 && plan.howmany_rank : n <= 64) || plan.measure;
+    const bool fills_lanes = plan.howmany_rank && sizeof(Real) > 2;
+    return plan.dims[0].n <= (fills_lanes || !is_dense(plan) ? 32 : by_precision(24, 22, 16)) || plan.measure;
 }
 
 bool solve_direct(FftPlan& plan, Kind kind, const char* executor)
@@ -178,9 +179,11 @@ void execute_c2r_many(const FftPlan& plan, const Cpx* in, Real* out)
     if (t < howmany) plan.children[1].run(in + t * idist, out + t * odist);
 }
 
-// Whether single transforms are faster than pairs: dense ones that don't waste half of a complex transform.
+// Whether single transforms are faster than pairs: those that have codelets, and dense ones that don't waste half of a complex
+// transform.
 bool suits_single_transforms(const FftPlan& plan)
 {
+    if (suits_codelet(plan) && find_real_codelet(plan.dims[0].n, plan.sign, {})) return true;
     constexpr std::uint8_t radices[] = {7, 5, 3, 2};  // for odd lengths made of these there are chains of real stages
     return is_dense(plan) && (plan.dims[0].n % 2 == 0 || fft_strip_factors(plan.dims[0].n, radices) == 1);
 }

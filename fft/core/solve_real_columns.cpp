@@ -19,37 +19,38 @@ bool are_columns(const FftPlan& plan)
 const Cpx* pairs_at(const Real* p) { return reinterpret_cast<const Cpx*>(p); }
 Cpx* pairs_at(Real* p) { return reinterpret_cast<Cpx*>(p); }
 
-// An odd stride does not allow that view of the caller's array.
-void execute_r2c_columns(const FftPlan& plan, const Real* in, Cpx* out)
+// A few pairs at a time, which the work buffer holds as complex numbers; a column that is left over goes alone.
+template <class In, class Out, class Step> void each_block(const FftPlan& plan, const In* in, Out* out, Step step)
 {
-    const auto [n, is, os] = plan.dims[0];
-    const i64 pairs = plan.howmany[0].n / 2, block = plan.children[0].howmany[0].n;
+    const i64 howmany = plan.howmany[0].n, pairs = howmany / 2, block = plan.children[0].howmany[0].n;
     const Scratch scratch(plan);
     Cpx* const z = scratch;
     for (i64 t = 0; t < pairs; t += block) {
         const i64 count = std::min(block, pairs - t);
-        const Real* const x = in + 2 * t;
-        if (is % 2) copy_2d(x, &z->re, n, 2 * count, is, 2 * count);
-        plan.children[count < block].run(is % 2 ? z : pairs_at(x), z);
-        part_columns(z, out + 2 * t, n, count, os);
+        step(plan.children[count < block], in + 2 * t, out + 2 * t, z, count);
     }
-    if (plan.howmany[0].n % 2) plan.children[plan.child_count - 1].run(in + 2 * pairs, out + 2 * pairs);
+    if (howmany % 2) plan.children[plan.child_count - 1].run(in + 2 * pairs, out + 2 * pairs);
+}
+
+// An odd stride does not allow that view of the caller's array.
+void execute_r2c_columns(const FftPlan& plan, const Real* in, Cpx* out)
+{
+    const auto [n, is, os] = plan.dims[0];
+    each_block(plan, in, out, [n, is, os](const FftPlan& complex, const Real* x, Cpx* spectra, Cpx* z, i64 pairs) {
+        if (is % 2) copy_2d(x, &z->re, n, 2 * pairs, is, 2 * pairs);
+        complex.run(is % 2 ? z : pairs_at(x), z);
+        part_columns(z, spectra, n, pairs, os);
+    });
 }
 
 void execute_c2r_columns(const FftPlan& plan, const Cpx* in, Real* out)
 {
     const auto [n, is, os] = plan.dims[0];
-    const i64 pairs = plan.howmany[0].n / 2, block = plan.children[0].howmany[0].n;
-    const Scratch scratch(plan);
-    Cpx* const z = scratch;
-    for (i64 t = 0; t < pairs; t += block) {
-        const i64 count = std::min(block, pairs - t);
-        Real* const x = out + 2 * t;
-        pair_columns(in + 2 * t, z, n, count, is);
-        plan.children[count < block].run(z, os % 2 ? z : pairs_at(x));
-        if (os % 2) copy_2d(&z->re, x, n, 2 * count, 2 * count, os);
-    }
-    if (plan.howmany[0].n % 2) plan.children[plan.child_count - 1].run(in + 2 * pairs, out + 2 * pairs);
+    each_block(plan, in, out, [n, is, os](const FftPlan& complex, const Cpx* spectra, Real* x, Cpx* z, i64 pairs) {
+        pair_columns(spectra, z, n, pairs, is);
+        complex.run(z, os % 2 ? z : pairs_at(x));
+        if (os % 2) copy_2d(&z->re, x, n, 2 * pairs, 2 * pairs, os);
+    });
 }
 
 // A single pair has to go the way of several, else the last bits would tell how a batch was cut.

@@ -15,35 +15,36 @@ struct Chain : Factors {
     u64 cost = 0;
 };
 
-// With vectors of 256 bits. What counts is how many of them the spectra fill, as most are short at one end of the chain. A large
-// radix doesn't fit the registers.
-u64 stage_cost(bool real_end, u64 radix, u64 l, u64 m)
-{
-    constexpr u64 width = 32 / sizeof(Cpx);
-    const auto vectors = [](u64 numbers) { return (numbers + width - 1) / width; };
-    if (real_end) return radix * radix / 8 + vectors((m + 1) / 2) * radix * (20 + radix) / 4;
-    const u64 bins = l / 2 + 1;
-    return 60 + (m == 1 ? vectors(bins) * radix * (120 + 3 * radix) / 8 : bins * vectors(m) * radix * (56 + radix) / 4);
-}
+// How many instructions each radix takes for a vector of legs, as counted with 256 bits: at the real end, where not all of them have
+// codelets, and elsewhere.
+constexpr struct {
+    std::uint16_t radix, real_end, complex;
+} costs[] = {{2, 0, 17}, {3, 16, 28}, {4, 19, 37}, {5, 32, 54}, {6, 34, 65}, {7, 51, 85}, {8, 45, 87}, {9, 0, 115}, {10, 66, 123},
+    {11, 101, 165}, {12, 86, 147}, {13, 146, 216}, {14, 108, 191}, {15, 0, 215}, {16, 112, 206}, {20, 183, 292}, {24, 237, 0}, {28, 354, 0},
+    {32, 372, 0}};
 
 // Tries all radices for the next stage of a chain that has brought spectra of length l together. Those behind the real end come in
-// falling order.
-template <int... R> void search(u64 n, u64 l, std::integer_sequence<int, R...>, const Chain& chain, Chain& best)
+// falling order. Most vectors are short at one end of the chain.
+void search(u64 n, u64 l, const Chain& chain, Chain& best)
 {
     if (best.count && chain.cost >= best.cost) return;
     if (l == n) {
         best = chain;
         return;
     }
-    const auto try_radix = [&](u64 radix) {
-        const bool real_end = chain.count == 0, in_order = chain.count < 2 || radix <= chain.radix[chain.count - 1];
-        if (n / l % radix || !in_order) return;
+    const bool real_end = chain.count == 0;
+    for (const auto& [radix, for_reals, for_bins] : costs) {
+        const bool in_order = chain.count < 2 || radix <= chain.radix[chain.count - 1];
+        if (n / l % radix || !in_order || !(real_end ? for_reals : for_bins)) continue;
+        const auto vectors = [](u64 numbers) { return (numbers * sizeof(Cpx) + 31) / 32; };
+        const u64 m = n / (l * radix), bins = l / 2 + 1;
         Chain longer = chain;
         longer.radix[longer.count++] = radix;
-        longer.cost += stage_cost(real_end, radix, l, n / (l * radix));
-        search(n, l * radix, ComplexRadices(), longer, best);
-    };
-    (try_radix(R), ...);
+        if (real_end) longer.cost += 30 + 2 * radix + vectors((m + 1) / 2) * for_reals;
+        else if (m == 1) longer.cost += 50 + 5 * radix + vectors(bins) * for_bins;
+        else longer.cost += 50 + 2 * radix + bins * (20 + vectors(m) * for_bins * 15 / 16);
+        search(n, l * radix, longer, best);
+    }
 }
 
 // Between two stages lie at most n bins.
@@ -51,7 +52,9 @@ void execute_real_stages(const FftPlan& plan, const Cpx* in, Cpx* out)
 {
     const Scratch scratch(plan);
     Cpx* const spare = scratch;
-    run_chain(plan.get_data<FftStageList>(), in, out, spare, spare + plan.dims[0].n);
+    const auto& list = plan.get_data<FftStageList>();
+    if (list.count == 2) list.stage[0].codelet(&list.stage[0], in, spare), list.stage[1].codelet(&list.stage[1], spare, out);
+    else run_chain(list, in, out, spare, spare + plan.dims[0].n);
 }
 
 bool build_stages(FftPlan& plan, const Factors& chain)
@@ -78,21 +81,13 @@ bool build_stages(FftPlan& plan, const Factors& chain)
     return true;
 }
 
-// A complex transform of half the length is faster if one codelet does it.
-bool folds_faster(const FftPlan& plan)
-{
-    const i64 n = plan.dims[0].n;
-    return n % 2 == 0 && n < 128 && neon_direct.find(n / 2, plan.sign);
-}
-
 // Long transforms are better off as complex ones, which are made for the caches.
 bool solve_real_stages(FftPlan& plan, Kind kind)
 {
     const auto [n, is, os] = plan.dims[0];
     if (plan.kind != kind || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n > 32768) return false;
-    if (folds_faster(plan) && !plan.measure) return false;
     Chain best;
-    search(n, 1, RealRadices(), {}, best);
+    search(n, 1, {}, best);
     if (best.count < 2) return false;
     if (!build_stages(plan, best) || !plan.create_work(2 * n * sizeof(Cpx))) return false;
     plan.install<execute_real_stages>("execute_real_stages");
