@@ -24,11 +24,11 @@ template <class Step> INLINE i64 each_vector(i64 reals, Step step)
 
 // The legs of bins k = 0, 1, ... of spectra that are stored by half: leg p is bin k + p*m, and instead of one in the upper half its
 // mirror image. Both count reals from the same bases, forwards and backwards.
-template <int R, class T> struct MirroredLegs {
+template <int R, class T> struct MirroredAddresses {
     T* base[R / 2 + 1];
     i64 up = 0, down;
 
-    INLINE MirroredLegs(T* first, i64 distance, i64 down) : down(down)
+    INLINE MirroredAddresses(T* first, i64 distance, i64 down) : down(down)
     {
         unroll<R / 2 + 1>([&](auto i) INLINED { base[i] = first + i * distance; });
         unroll<R / 2 + 1>([&](auto i) INLINED { asm("" : "+r"(base[i])); });
@@ -77,8 +77,8 @@ template <int R> void split_first(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 m = s->m, reals = m / 2 * 2 + 2, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
-        MirroredLegs<R, const Real> from(&in->re, 2 * m, 2 - lanes);
-        Legs<R - 1, const Real> twiddles(&s->twiddles->re, reals, Direction::forward);
+        MirroredAddresses<R, const Real> from(&in->re, 2 * m, 2 - lanes);
+        Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals, Direction::forward);
         Index apart = every(R);
         svbool_t not_read = Sve<Real>::below(0, 2);
         i64 left = reals - (m % 2 == 0);
@@ -112,8 +112,8 @@ template <int R> void split_middle(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 m = s->m, row = 2 * s->l, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
-        MirroredLegs<R, const Real> from(&in->re, m * row, 0);
-        Legs<R, Real> to(&out->re, row, Direction::forward);
+        MirroredAddresses<R, const Real> from(&in->re, m * row, 0);
+        Addresses<R, Real> to(&out->re, row, Direction::forward);
         const Cpx* twiddles = s->twiddles;
         for (i64 k = 0; k <= m / 2; ++k, twiddles += R - 1) {
             const i64 done = each_vector(row, [&](svbool_t here) INLINED {
@@ -138,8 +138,8 @@ template <int R> void split_middle(const FftStage* s, const Cpx* in, Cpx* out)
 template <int R> void split_last(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 l = s->l, lanes = Sve<Real>::lanes();
-    Legs<R / 2 + 1, const Real> from(&in->re, 2 * l, Direction::forward);
-    Legs<R, Real> to(&out->re, l, Direction::forward);
+    Addresses<R / 2 + 1, const Real> from(&in->re, 2 * l, Direction::forward);
+    Addresses<R, Real> to(&out->re, l, Direction::forward);
     each_vector(l, [&](svbool_t here) INLINED {
         registers<Vector, R>([&](auto x) INLINED {
             unroll<R / 2 + 1>([&](auto k) INLINED {
@@ -159,8 +159,8 @@ template <int R> void split_last(const FftStage* s, const Cpx* in, Cpx* out)
 template <int R> void join_first(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 m = s->m, lanes = Sve<Real>::lanes();
-    Legs<R, const Real> from(&in->re, m, Direction::forward);
-    Legs<R / 2 + 1, Real> to(&out->re, 2 * m, Direction::forward);
+    Addresses<R, const Real> from(&in->re, m, Direction::forward);
+    Addresses<R / 2 + 1, Real> to(&out->re, 2 * m, Direction::forward);
     each_vector(m, [&](svbool_t here) INLINED {
         registers<Vector, R>([&](auto x) INLINED {
             forward<Whole<R>, Vector>([&](i64 q) INLINED { return svld1(here, from[q]); }, x, x);
@@ -179,8 +179,8 @@ template <int R> void join_middle(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 l = s->l, row = 2 * s->m, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
-        Legs<R, const Real> from(&in->re, row, Direction::forward);
-        MirroredLegs<R, Real> to(&out->re, l * row, 0);
+        Addresses<R, const Real> from(&in->re, row, Direction::forward);
+        MirroredAddresses<R, Real> to(&out->re, l * row, 0);
         const Cpx* twiddles = s->twiddles;
         for (i64 k = 0; k <= l / 2; ++k, twiddles += R - 1) {
             const i64 done = each_vector(row, [&](svbool_t here) INLINED {
@@ -204,8 +204,8 @@ template <int R> void join_last(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 l = s->l, reals = l / 2 * 2 + 2, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
-        MirroredLegs<R, Real> to(&out->re, 2 * l, 2 - lanes);
-        Legs<R - 1, const Real> twiddles(&s->twiddles->re, reals, Direction::forward);
+        MirroredAddresses<R, Real> to(&out->re, 2 * l, 2 - lanes);
+        Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals, Direction::forward);
         Index apart = every(R);
         each_vector(reals, [&](svbool_t here) INLINED {
             const auto leg = [&](auto q) INLINED {
