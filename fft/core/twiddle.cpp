@@ -48,14 +48,4 @@ void fft_twiddles_real_half(Cpx* table, u64 n)
     } while (2 * t < n);
 }
 
-void fft_twiddles_real_quarter(Cpx* table, u64 n)
-{
-    for (u64 t = 0; t < n; ++t) table[t] = fft_twiddle_exact(-i64(t), 4 * n);
-}
-
-void fft_twiddles_real_odd_eighth(Cpx* table, u64 n)
-{
-    for (u64 t = 0; t < n; ++t) table[t] = fft_twiddle_exact(i64(2 * t + 1), 16 * n);
-}
-
 }  // namespace VFFT

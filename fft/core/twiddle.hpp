@@ -12,9 +12,7 @@ Cpx fft_twiddle_exact(i64 k, u64 n);
 // 0 makes one block of all columns.
 void twiddles(Cpx* table, u64 n, u64 radix, u64 l, u64 m, i64 sign, u64 width);
 
-// For real transforms of length n.
-void fft_twiddles_real_half(Cpx* table, u64 n);        // exp(-pi i t / n) for t = 1 to ceil(n/2), at least one
-void fft_twiddles_real_quarter(Cpx* table, u64 n);     // exp(-pi i t / 2n) for t < n
-void fft_twiddles_real_odd_eighth(Cpx* table, u64 n);  // exp(pi i (2t + 1) / 8n) for t < n
+// For a real transform of length 2n: exp(-pi i t / n) for t = 1 to ceil(n/2), at least one.
+void fft_twiddles_real_half(Cpx* table, u64 n);
 
 }  // namespace VFFT
