@@ -198,12 +198,12 @@ void run_first_stage(const FftPlan& plan, const Method& method, const FftStage& 
     }
 }
 
-// How many of m transforms go side by side: as many as may, but without a rest; or none if they wouldn't fill a cache line.
+// How many of m transforms go side by side: as many as may, but without a rest; or none if they are fewer than four, which is slower.
 i64 choose_width(i64 m, i64 length)
 {
     i64 width = std::min({m, most_side_by_side(length), max_width});
     while (m % width) --width;
-    return 2 * width < in_cache_lines ? 1 : width;
+    return width < 4 ? 1 : width;
 }
 
 bool is_dense(const FftPlan& plan) { return plan.dims[0].is == 1 && plan.dims[0].os == 1; }
