@@ -1,6 +1,7 @@
 #include "fft/core/memory.hpp"
 
 #include <memkind.h>
+#include <unistd.h>
 
 #include <cstdio>
 #include <cstdlib>
@@ -66,6 +67,12 @@ void fft_internal_free(void* block)
     void* const allocated = static_cast<void**>(block)[-1];
     const u64 distance = reinterpret_cast<u64>(block) - reinterpret_cast<u64>(allocated);
     if (distance >= sizeof(void*) && distance <= overhead) release(allocated);
+}
+
+bool fft_has_memory(u64 bytes)
+{
+    static const u64 all = u64(sysconf(_SC_PHYS_PAGES)) * u64(sysconf(_SC_PAGESIZE));
+    return bytes <= all;
 }
 
 }  // namespace VFFT

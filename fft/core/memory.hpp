@@ -10,4 +10,7 @@ void* fft_internal_malloc(u64 bytes);
 // Releases such a block. Null and pointers from elsewhere are ignored.
 void fft_internal_free(void* block);
 
+// Whether the machine has so much memory at all. A system may promise more than that, and end the program that uses it.
+bool fft_has_memory(u64 bytes);
+
 }  // namespace VFFT

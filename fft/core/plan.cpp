@@ -57,7 +57,10 @@ bool fits_memory(const Problem& problem)
     std::for_each_n(problem.dims, problem.rank, add);
     if (problem.kind == Kind::upsampling_2d) elements = 1;  // what follows isn't a batch but another image
     std::for_each_n(problem.howmany, problem.howmany_rank, add);
-    return elements < too_far && in_span < too_far && out_span < too_far;
+    // The data may be a file that is larger than memory, but tables as long as a dimension are not.
+    const auto has_room = [](const Dimension& d) { return fft_has_memory(d.n * sizeof(Cpx)); };
+    return elements < too_far && in_span < too_far && out_span < too_far &&
+           std::all_of(problem.dims, problem.dims + problem.rank, has_room);
 }
 
 void FftPlan::reset()

@@ -41,6 +41,7 @@ struct Strides {
 struct Rader : Convolution<i64> {
     using Convolution::Convolution;
 
+    static constexpr i64 growth = 1;  // from the length of a transform to that of its convolution, at least
     static bool accepts(i64 p) { return fft_is_prime(p) && !fft_has_large_prime_factor(p - 1); }
     static i64 length_for(i64 p) { return p - 1; }
 
@@ -150,6 +151,7 @@ u64 find_padded_length(u64 p)
 struct Bluestein : Convolution<Cpx> {
     using Convolution::Convolution;
 
+    static constexpr i64 growth = 2;
     static bool accepts(i64) { return true; }
     static i64 length_for(i64 p) { return find_padded_length(p); }
 
@@ -240,7 +242,8 @@ template <class Method> bool solve(FftPlan& plan, const char* executor)
     if (plan.kind != Kind::c2c || plan.split || !plan.is_single_1d() || plan.scale.scale || !fft_has_large_prime_factor(n)) return false;
     const Factors factors = fft_factor_c2c(plan, n);
     const i64 p = factors.radix[0];
-    if (!Method::accepts(p)) return false;
+    // Asked before any search: both transforms have two arrays of the convolution's length, and so has the convolution.
+    if (!fft_has_memory((6 * Method::growth * p + 2 * n) * sizeof(Cpx)) || !Method::accepts(p)) return false;
     const i64 length = Method::length_for(p), width = choose_width(n / p, length);
     const u64 tables = (length * sizeof(Cpx) + p * sizeof(*Method::table)) * width;
     if (!plan.create_work((length * width + n * (is_dense(plan) ? 1 : 2)) * sizeof(Cpx)) || !fft_plan_create_children(plan, 2))

@@ -163,14 +163,15 @@ bool solve_problem_r2r_1d(FftPlan& plan)
     const auto data = plan.create_data<R2r>(2 * roots * sizeof(Cpx));
     if (!data) return false;
     Cpx* const table = reinterpret_cast<Cpx*>(data + 1);
-    make_roots(table, table + roots, roots, kind, n);
     *data = {{n, kind >= R2rKind::rodft00 ? Wave::sine : Wave::cosine, table, table + roots}, reduction, std::max(n, reduction.length) + 2};
 
     if (!plan.create_work(2 * data->buffer * sizeof(Real)) || !fft_plan_create_children(plan, 1)) return false;
     Real* const work = static_cast<Real*>(plan.work);
     child(plan, 0).as(reduction.kind, reduction.sign).shape({reduction.length, 1, 1}).on(work + data->buffer, work);
     plan.install<execute_r2r>("execute_r2r");
-    return fft_plan_children(plan);
+    if (!fft_plan_children(plan)) return false;
+    make_roots(table, table + roots, roots, kind, n);
+    return true;
 }
 
 }  // namespace VFFT

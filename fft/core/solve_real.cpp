@@ -63,15 +63,17 @@ void execute_c2r_lower_half(const FftPlan& plan, const Cpx* in, Real* out)
 bool solve_even(FftPlan& plan)
 {
     const i64 half = plan.dims[0].n / 2;
+    if (!fft_plan_create_children(plan, 1)) return false;
+    Problem& complex = child(plan, 0).as(Kind::c2c, plan.sign).shape({half, 1, 1});
+    if (plan.kind != Kind::r2c) complex.on(plan.out, plan.out);
+    if (!fft_plan_children(plan)) return false;
+
     Cpx* const roots = plan.create_data<Cpx>(half * sizeof(Cpx));
-    if (!roots || !fft_plan_create_children(plan, 1)) return false;
+    if (!roots) return false;
     fft_twiddles_real_half(roots, half);
     if (plan.kind == Kind::r2c)
         for (i64 k = 0; k < half; ++k) roots[k] = {Real(roots[k].re / 2), Real(roots[k].im / 2)};
-
-    Problem& complex = child(plan, 0).as(Kind::c2c, plan.sign).shape({half, 1, 1});
-    if (plan.kind != Kind::r2c) complex.on(plan.out, plan.out);
-    return fft_plan_children(plan);
+    return true;
 }
 
 // ---- Odd lengths: a complex transform, half of which is for nothing ----

@@ -34,6 +34,7 @@ using Values = std::vector<Value>;
         static constexpr auto plan_guru64_dft = PREFIX##plan_guru64_dft;                             \
         static constexpr auto plan_guru64_dft_r2c = PREFIX##plan_guru64_dft_r2c;                     \
         static constexpr auto plan_guru64_dft_c2r = PREFIX##plan_guru64_dft_c2r;                     \
+        static constexpr auto plan_guru64_r2r = PREFIX##plan_guru64_r2r;                             \
         static constexpr auto plan_guru64_split_dft = PREFIX##plan_guru64_split_dft;                 \
         static constexpr auto plan_guru64_split_dft_r2c = PREFIX##plan_guru64_split_dft_r2c;         \
         static constexpr auto plan_guru64_split_dft_c2r = PREFIX##plan_guru64_split_dft_c2r;         \

@@ -170,3 +170,38 @@ TYPED_TEST(Shapes, Refusals)
     EXPECT_FALSE(made(A::plan_guru_r2r(1, &spread, 0, nullptr, reals, reals, &kind, 0)));
     EXPECT_TRUE(made(A::plan_guru_r2r(1, &spread, 1, &loop, reals, reals, &kind, 0)));
 }
+
+// At once: nothing is computed or searched for transforms that memory can't hold.
+TYPED_TEST(Shapes, RefusesLengthsBeyondMemory)
+{
+    using A = TypeParam;
+    Array<A> data(8);
+    const auto x = data.data();
+    const auto reals = reinterpret_cast<typename A::Real*>(x);
+    const long n = (1l << 50) + 1;
+    const Dim64 both[] = {{3, n, n}, {n, 1, 1}}, loop = {4, 1, 1};
+    for (const int rank : {1, 2})
+        for (const unsigned flags : {0u, ARX_FFT_MEASURE}) {
+            const Dim64* const dims = both + 2 - rank;
+            EXPECT_FALSE(A::plan_guru64_dft(rank, dims, 0, nullptr, x, x, -1, flags));
+            EXPECT_FALSE(A::plan_guru64_dft(rank, dims, 1, &loop, nullptr, nullptr, -1, flags));
+            EXPECT_FALSE(A::plan_guru64_dft_r2c(rank, dims, 0, nullptr, reals, x, flags));
+            EXPECT_FALSE(A::plan_guru64_dft_c2r(rank, dims, 1, &loop, x, reals, flags));
+            EXPECT_FALSE(A::plan_guru64_split_dft(rank, dims, 0, nullptr, reals, reals, reals, reals, flags));
+            for (unsigned kind = 0; kind <= ARX_FFT_RODFT11; ++kind) {
+                const unsigned kinds[] = {kind, kind};
+                EXPECT_FALSE(A::plan_guru64_r2r(rank, dims, 0, nullptr, reals, reals, kinds, flags)) << kind;
+            }
+        }
+
+    // One array fits, but not the tables of a prime length:
+    const auto is_prime = [](long n) {
+        for (long d = 2; d * d <= n; ++d)
+            if (n % d == 0) return false;
+        return true;
+    };
+    long prime = sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGESIZE) / long(sizeof(*x));
+    while (!is_prime(prime)) --prime;
+    const Dim64 just_fits = {prime, 1, 1};
+    EXPECT_FALSE(A::plan_guru64_dft(1, &just_fits, 0, nullptr, nullptr, nullptr, -1, 0)) << prime;
+}
