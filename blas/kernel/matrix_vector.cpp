@@ -29,21 +29,31 @@ template <class T> struct Operands {
     T* y_columns;
 };
 
-// alpha v, or alpha conj(v)
-template <class R, class V> INLINE V scaled(V v, R alpha, bool) { return multiply(alpha, v); }
-template <class R, class V> INLINE V scaled(V v, Complex<R> alpha, bool conjugate)
+// sum + alpha v, or alpha conj(v)
+template <class R, class V> INLINE V add_scaled(V sum, V v, Complex<R> alpha, bool conjugate)
 {
     const svbool_t all = svptrue_b8();
     const V factor = repeat(alpha), turned = conjugate ? V(svneg_x(all, factor)) : factor;
-    return svcmla_x(all, svcmla_x(all, Sve<R>::zero(), v, factor, 0), v, turned, 90);
+    return svcmla_x(all, svcmla_x(all, sum, v, factor, 0), v, turned, 90);
+}
+template <class R, class V> INLINE V scaled(V v, R alpha, bool) { return multiply(alpha, v); }
+template <class R, class V> INLINE V scaled(V v, Complex<R> alpha, bool conjugate)
+{
+    return add_scaled(V(Sve<R>::zero()), v, alpha, conjugate);
 }
 
-// y + alpha sum, or alpha conj(sum), for a sum spread over the lanes. Complex lanes are scaled before they are added up.
-template <class R, class V> INLINE R add_sum(R y, V sum, R alpha, bool) { return fma(alpha, R(svaddv(svptrue_b8(), sum)), y); }
-template <class R, class V> INLINE Complex<R> add_sum(Complex<R> y, V sum, Complex<R> alpha, bool conjugate)
+// y + alpha sum, or alpha conj(sum), for a sum spread over the lanes. Complex lanes are scaled before they are added up. y is added
+// to their total or, with y_first, to the first of them.
+template <bool y_first, class R, class V> INLINE R add_sum(R y, V sum, R alpha, bool)
 {
-    const V terms = scaled(sum, alpha, conjugate), zero = Sve<R>::zero();
-    return {y.re + svaddv(svptrue_b8(), svuzp1(terms, zero)), y.im + svaddv(svptrue_b8(), svuzp2(terms, zero))};
+    return fma(alpha, R(svaddv(svptrue_b8(), sum)), y);
+}
+template <bool y_first, class R, class V> INLINE Complex<R> add_sum(Complex<R> y, V sum, Complex<R> alpha, bool conjugate)
+{
+    const V zero = Sve<R>::zero(), start = y_first ? V(svsel(Sve<R>::below(0, 2), repeat(y), zero)) : zero;
+    const V terms = add_scaled(start, sum, alpha, conjugate);
+    const Complex<R> total{svaddv(svptrue_b8(), svuzp1(terms, zero)), svaddv(svptrue_b8(), svuzp2(terms, zero))};
+    return y_first ? total : Complex<R>{y.re + total.re, y.im + total.im};
 }
 
 // 1, 2 or 4 vectors from `first` on, added in pairs.
@@ -79,7 +89,7 @@ template <class T, int G, Use down, Use across, class V, int N> INLINE void step
 }
 
 // G columns. The sum over a column is kept in `sums` parts: its vectors go to them in turn, in whole rounds of four, and what
-// is left at the end goes to the first.
+// is left at the end goes to the first. Only columns of packed Hermitian matrices have complex sums in parts.
 template <class T, int G, Use down, Use across, int sums> INLINE void pass(int64_t m, const T* a, int64_t lda, const Operands<T>& o)
 {
     using S = Sve<Real<T>>;
@@ -99,8 +109,10 @@ template <class T, int G, Use down, Use across, int sums> INLINE void pass(int64
             for (svbool_t rows = S::below(i, end); svptest_first(S::all(), rows); rows = S::below(i += lanes, end)) take(rows, i, 0);
 
             if constexpr (across != Use::none)
-                unroll<G>(
-                    [&](auto k) INLINED { o.y_columns[k] = add_sum(o.y_columns[k], total<sums>(sum, k * sums), o.alpha, o.conjugate_x); });
+                unroll<G>([&](auto k) INLINED {
+                    constexpr bool packed = is_complex<T> && sums > 1;
+                    o.y_columns[k] = add_sum<packed>(o.y_columns[k], total<sums>(sum, k * sums), o.alpha, o.conjugate_x);
+                });
         });
     });
 }

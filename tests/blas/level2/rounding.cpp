@@ -82,6 +82,34 @@ TEST(Level2Rounding, Products)
     }
 }
 
+// A column of a packed Hermitian matrix: its diagonal term, in y already, is the first term of the first lane.
+template <class T> void expect_packed_column()
+{
+    const int m = 101, L = lanes<T>(), rounds = m / (4 * L) * 4 * L;
+    const auto a = fractions<T>(m, 1), x = fractions<T>(m, 2), scalars = fractions<T>(3, 3);
+    const T alpha = scalars[0];
+    kit::Guarded<T> down(x), y(1, scalars[1]);
+    kernel::gemv_mirrored_column(false, m, alpha, a.data(), &scalars[2], down.data(), x.data(), y.data());
+    std::vector<T> lane(4 * L, T());
+    for (int i = 0; i < m; ++i) {
+        T& sum = lane[(i < rounds ? i / L % 4 : 0) * L + i % L];
+        sum = add_product(sum, conj(a[i]), x[i]);
+    }
+    std::vector<Real<T>> re(L), im(L);
+    for (int i = 0; i < L; ++i) {
+        const auto total = [&](auto part) { return (lane[i].*part + lane[i + L].*part) + (lane[i + 2 * L].*part + lane[i + 3 * L].*part); };
+        const T term = add_product(i == 0 ? scalars[1] : T(), T{total(&T::re), total(&T::im)}, alpha);
+        re[i] = term.re, im[i] = term.im;
+    }
+    EXPECT_EQ(bits(y[0]), bits(T{sum(re), sum(im)}));
+}
+
+TEST(Level2Rounding, PackedHermitianColumns)
+{
+    expect_packed_column<Complex<float>>();
+    expect_packed_column<Complex<double>>();
+}
+
 // x[i] of a small system: one chain over the solved elements, from the first solved to the last. With A^T and a lower A the rows
 // that no block of four takes go the other way.
 TEST(Level2Rounding, SmallSystems)
