@@ -27,4 +27,13 @@ INLINE void transpose(float32x4_t (&rows)[4])
     rows[0] = float32x4_t(even[0]), rows[1] = float32x4_t(odd[0]), rows[2] = float32x4_t(even[1]), rows[3] = float32x4_t(odd[1]);
 }
 
+// Two squares side by side.
+INLINE void transpose(float16x8_t (&rows)[4])
+{
+    float32x4_t even[] = {float32x4_t(vtrn1q_f16(rows[0], rows[1])), float32x4_t(vtrn1q_f16(rows[2], rows[3]))};
+    float32x4_t odd[] = {float32x4_t(vtrn2q_f16(rows[0], rows[1])), float32x4_t(vtrn2q_f16(rows[2], rows[3]))};
+    rows[0] = float16x8_t(vtrn1q_f32(even[0], even[1])), rows[1] = float16x8_t(vtrn1q_f32(odd[0], odd[1]));
+    rows[2] = float16x8_t(vtrn2q_f32(even[0], even[1])), rows[3] = float16x8_t(vtrn2q_f32(odd[0], odd[1]));
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "fft/codelets/real_codelets.hpp"
 #include "fft/codelets/real_dft.hpp"
+#include "fft/codelets/real_rows.hpp"
 
 namespace VFFT {
 namespace {
@@ -20,54 +21,77 @@ struct Strided : RealLayout {
     explicit Strided(const RealLayout& layout) : RealLayout(layout) { asm volatile("" : "+r"(sample), "+r"(re), "+r"(im)); }
 };
 
-// Half precision is transformed in single precision.
-using Lane = std::conditional_t<sizeof(Real) == 8, double, float>;
-using Lanes = std::conditional_t<sizeof(Real) == 8, float64x2_t, float32x4_t>;
-template <class V> constexpr int lanes = sizeof(V) / sizeof(Lane);
-
-// An element of the transforms in the lanes, which lie `distance` apart.
-template <class V> struct Element {
-    Real* at;
-    i64 distance;
-
-    INLINE operator V() const
-    {
+// An element of the transforms in the lanes of V, which lie `distance` apart.
+template <class V> INLINE V load_element(const Real* p, i64 distance)
+{
+    if constexpr (std::is_same_v<V, Lane>) return *p;
+    else {
         V v;
-        if constexpr (lanes<V> == 1) v = *at;
-        else unroll<lanes<V>>([&](auto lane) INLINED { v[int(lane)] = at[lane * distance]; });
+        unroll<side>([&](auto lane) INLINED { v[int(lane)] = p[lane * distance]; });
         return v;
     }
-    INLINE void operator=(V v) const
-    {
-        if constexpr (lanes<V> == 1) *at = v;
-        else unroll<lanes<V>>([&](auto lane) INLINED { at[lane * distance] = v[int(lane)]; });
-    }
-};
+}
+template <class V> INLINE void store_element(Real* p, i64 distance, V v)
+{
+    if constexpr (std::is_same_v<V, Lane>) *p = v;
+    else unroll<side>([&](auto lane) INLINED { p[lane * distance] = v[int(lane)]; });
+}
 
-// The spectrum by place in halfcomplex order.
-template <class V, int N, class Layout> struct Spectrum {
-    Real* base;
-    Layout layout;
-    i64 distance;
+// Where a real of the spectrum lies that has place k in halfcomplex order.
+template <int N, class Layout> INLINE i64 place_of_bin(const Layout& layout, int k)
+{
+    return 2 * k <= N ? k * layout.re : layout.imaginary + (N - k) * layout.im;
+}
 
-    INLINE Element<V> operator[](int place) const
-    {
-        const int k = N - place;
-        return {base + (2 * place <= N ? place * layout.re : layout.imaginary + k * layout.im), distance};
+// Contiguous transforms are rows, which load_rows() and store_rows() move together if they are as long as a square.
+template <int N, class V, class Layout> constexpr bool are_rows = std::is_same_v<V, Lanes>&& std::is_same_v<Layout, Contiguous>&& N >= side;
+template <int N> constexpr int reals_in_spectrum = N / 2 * 2 + 2;
+
+template <int N, class V, class Layout> INLINE void load_samples(const Real* in, const Layout& layout, i64 distance, V* x)
+{
+    if constexpr (are_rows<N, V, Layout>) load_rows<N>(in, distance, x);
+    else unroll<N>([&](auto j) INLINED { x[j] = load_element<V>(in + j * layout.sample, distance); });
+}
+
+template <int N, class V, class Layout> INLINE void store_samples(Real* out, const Layout& layout, i64 distance, const V* x)
+{
+    if constexpr (are_rows<N, V, Layout>) store_rows<N>(out, distance, x);
+    else unroll<N>([&](auto j) INLINED { store_element(out + j * layout.sample, distance, x[j]); });
+}
+
+template <int N, class V, class Layout> INLINE void load_bins(const Real* in, const Layout& layout, i64 distance, V* x)
+{
+    if constexpr (are_rows<N, V, Layout>) {
+        V row[reals_in_spectrum<N>];
+        load_rows<reals_in_spectrum<N>>(in, distance, row);
+        unroll<N>([&](auto k) INLINED { x[k] = row[place_of_bin<N>(layout, k)]; });
+    } else unroll<N>([&](auto k) INLINED { x[k] = load_element<V>(in + place_of_bin<N>(layout, k), distance); });
+}
+
+// The imaginary parts of X[0] and X[N/2] are 0. Halfcomplex order has no place for them.
+template <int N, class V, class Layout> INLINE void store_bins(Real* out, const Layout& layout, i64 distance, const V* x)
+{
+    if constexpr (are_rows<N, V, Layout>) {
+        V row[reals_in_spectrum<N>] = {};
+        unroll<N>([&](auto k) INLINED { row[place_of_bin<N>(layout, k)] = x[k]; });
+        store_rows<reals_in_spectrum<N>>(out, distance, row);
+    } else {
+        unroll<N>([&](auto k) INLINED { store_element(out + place_of_bin<N>(layout, k), distance, x[k]); });
+        if (layout.im < 0) return;
+        store_element(out + layout.imaginary, distance, V{});
+        if constexpr (N % 2 == 0) store_element(out + layout.imaginary + N / 2 * layout.im, distance, V{});
     }
-};
+}
 
 // What a codelet does with the transforms in the lanes of V.
 struct Forward {
     template <int N, class V, class Layout>
     static INLINE void run(const Real* in, Real* out, Layout layout, i64 in_distance, i64 out_distance)
     {
-        V x[N];
-        const auto sample = [&](i64 j) INLINED { return Element<V>{const_cast<Real*>(in) + j * layout.sample, in_distance}; };
-        forward<Whole<N>, V>(sample, x, Spectrum<V, N, Layout>{out, layout, out_distance});
-        if (layout.im < 0) return;  // halfcomplex order has no place for what is 0
-        Element<V>{out + layout.imaginary, out_distance} = V{};
-        if constexpr (N % 2 == 0) Element<V>{out + layout.imaginary + N / 2 * layout.im, out_distance} = V{};
+        V samples[N], x[N], bins[N];
+        load_samples<N>(in, layout, in_distance, samples);
+        forward<Whole<N>, V>([&](i64 j) INLINED { return samples[j]; }, x, bins);
+        store_bins<N>(out, layout, out_distance, bins);
     }
 };
 
@@ -75,9 +99,10 @@ struct Backward {
     template <int N, class V, class Layout>
     static INLINE void run(const Real* in, Real* out, Layout layout, i64 in_distance, i64 out_distance)
     {
-        V x[N];
-        const Spectrum<V, N, Layout> spectrum{const_cast<Real*>(in), layout, in_distance};
-        backward<Whole<N>, V>(spectrum, x, [&](i64 j, V y) INLINED { Element<V>{out + j * layout.sample, out_distance} = y; });
+        V bins[N], samples[N];
+        load_bins<N>(in, layout, in_distance, bins);
+        backward<Whole<N>, V>(bins, bins, [&](i64 j, V y) INLINED { samples[j] = y; });
+        store_samples<N>(out, layout, out_distance, samples);
     }
 };
 
@@ -88,25 +113,24 @@ struct Cosine {
     static INLINE void run(const Real* in, Real* out, Layout layout, i64 in_distance, i64 out_distance)
     {
         constexpr int n = 2 * (N - 1);
-        V x[n], spectrum[n];
-        const auto sample = [&](i64 j) INLINED {
-            return Element<V>{const_cast<Real*>(in) + (j < N ? j : n - j) * layout.sample, in_distance};
-        };
-        forward<Whole<n>, V>(sample, x, spectrum);
-        unroll<N>([&](auto k) INLINED { Element<V>{out + k * layout.re, out_distance} = spectrum[k]; });
+        V samples[N], x[n], bins[n];
+        load_samples<N>(in, layout, in_distance, samples);
+        forward<Whole<n>, V>([&](i64 j) INLINED { return samples[j < N ? j : n - j]; }, x, bins);
+        unroll<N>([&](auto k) INLINED { store_element(out + k * layout.re, out_distance, bins[k]); });
     }
 };
 
 template <class Transform, int N, class Layout>
 void codelet(const Real* in, Real* out, const RealLayout& layout, i64 count, i64 in_distance, i64 out_distance)
 {
-    constexpr int together = N <= 32 ? lanes<Lanes> : 1;  // longer ones don't fit the registers
+    const auto run = [&]<class V>(V, i64 t) INLINED {
+        Transform::template run<N, V>(in + t * in_distance, out + t * out_distance, Layout(layout), in_distance, out_distance);
+    };
+    constexpr int longest = std::is_same_v<Layout, Contiguous> ? by_precision(34, 64, 64) : 32;  // others don't fit the registers
     i64 t = 0;
-    if constexpr (together > 1)
-        for (; t + together <= count; t += together)
-            Transform::template run<N, Lanes>(in + t * in_distance, out + t * out_distance, Layout(layout), in_distance, out_distance);
-    for (; t < count; ++t)
-        Transform::template run<N, Lane>(in + t * in_distance, out + t * out_distance, Layout(layout), in_distance, out_distance);
+    if constexpr (N <= longest)
+        for (; t + side <= count; t += side) run(Lanes(), t);
+    for (; t < count; ++t) run(Lane(), t);
 }
 
 struct Codelets128 {
@@ -118,7 +142,7 @@ template <class Transform, class Layout, int... N> constexpr Codelets128 table(s
     ((codelets.by_length[N] = codelet<Transform, N, Layout>), ...);
     return codelets;
 }
-using Lengths = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 28, 30, 32, 64, 128>;
+using Lengths = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 26, 28, 30, 32, 34, 64, 128>;
 constexpr Codelets128 forward_codelets[] = {table<Forward, Strided>(Lengths()), table<Forward, Contiguous>(Lengths())};
 constexpr Codelets128 backward_codelets[] = {table<Backward, Strided>(Lengths()), table<Backward, Contiguous>(Lengths())};
 constexpr Codelets128 cosine_codelets = table<Cosine, Strided>(std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 13, 17>());

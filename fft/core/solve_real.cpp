@@ -18,12 +18,11 @@ bool is_dense(const FftPlan& plan) { return plan.dims[0].is == 1 && plan.dims[0]
 void execute_r2c_direct(const FftPlan& plan, const Real* in, Cpx* out) { plan.get_data<RealDirect>().run(in, &out->re); }
 void execute_c2r_direct(const FftPlan& plan, const Cpx* in, Real* out) { plan.get_data<RealDirect>().run(&in->re, out); }
 
-// Longer transforms are faster through vectors of complex numbers, unless several fill the lanes of those that codelets use. In half
-// precision these are so small that it makes no difference.
+// Several transforms fill the lanes of the vectors that codelets use. A longer one alone is faster through vectors of complex numbers.
 bool suits_codelet(const FftPlan& plan)
 {
-    const bool fills_lanes = plan.howmany_rank && sizeof(Real) > 2;
-    return plan.dims[0].n <= (fills_lanes || !is_dense(plan) ? 32 : by_precision(24, 22, 16)) || plan.measure;
+    const i64 longest = !is_dense(plan) ? 32 : plan.howmany_rank ? by_precision(34, 64, 64) : by_precision(24, 22, 16);
+    return plan.dims[0].n <= longest || plan.measure;
 }
 
 bool solve_direct(FftPlan& plan, Kind kind, const char* executor)
@@ -240,9 +239,18 @@ void execute_c2r_multidimension_bufferized(const FftPlan& plan, const Cpx* in, R
 
 }  // namespace
 
-bool solve_problem_r2c_1d_direct(FftPlan& plan) { return plan.howmany_rank == 0 && solve_direct(plan, Kind::r2c, "execute_r2c_1d_direct"); }
+// In half precision batches have no solver of their own.
+constexpr int most_loops = by_precision(0, 0, 1);
 
-bool solve_problem_c2r_1d_direct(FftPlan& plan) { return plan.howmany_rank == 0 && solve_direct(plan, Kind::c2r, "execute_c2r_1d_direct"); }
+bool solve_problem_r2c_1d_direct(FftPlan& plan)
+{
+    return plan.howmany_rank <= most_loops && solve_direct(plan, Kind::r2c, "execute_r2c_1d_direct");
+}
+
+bool solve_problem_c2r_1d_direct(FftPlan& plan)
+{
+    return plan.howmany_rank <= most_loops && solve_direct(plan, Kind::c2r, "execute_c2r_1d_direct");
+}
 
 bool solve_problem_r2c_many_direct(FftPlan& plan)
 {

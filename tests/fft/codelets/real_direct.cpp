@@ -28,15 +28,25 @@ struct Batch {
 
 template <class Check> void for_all_batches(Check check)
 {
-    for (const int n : {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 28, 30, 32, 64, 128})
-        for (const int count : {0, 1, 3, 9})
-            for (const Batch& batch : {Batch{n, count, "contiguous", RealLayout::complex(1, 1), n + 1, 2 * (n / 2 + 1)},
+    for (const int n : {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 26, 28, 30, 32, 34, 64, 128})
+        for (const int count : {0, 1, 3, 4, 9})
+            for (const Batch& batch : {Batch{n, count, "contiguous", RealLayout::complex(1, 1), n + 1, 2 * (n / 2 + 1) + 1},
                      Batch{n, count, "strided", RealLayout::complex(3, 2), 3 * n, 4 * (n / 2 + 1)},
                      Batch{n, count, "columns", RealLayout::complex(count, count), 1, 2},
                      Batch{n, count, "halfcomplex", RealLayout::halfcomplex(n, 1, 2), n, 2 * n}}) {
                 SCOPED_TRACE(testing::Message() << batch.name << " n " << n << " count " << count);
                 check(batch);
             }
+}
+
+// Whole numbers as samples, and between them nothing that may be used.
+kit::Guarded<Real> some_samples(const Batch& b, int limit)
+{
+    kit::Guarded<Real> x(b.all_samples(), Real(NAN));
+    kit::Integers numbers(b.n, limit);
+    for (int t = 0; t < b.count; ++t)
+        for (int j = 0; j < b.n; ++j) numbers.draw(x[b.sample(t, j)]);
+    return x;
 }
 
 struct Sum {
@@ -56,8 +66,8 @@ Sum spectrum(const Real* x, const Batch& b, int t, int k)
 TEST(RealCodelets, TurnSamplesIntoHalfASpectrum)
 {
     for_all_batches([](const Batch& b) {
-        kit::Guarded<Real> x(b.all_samples()), bins(b.all_bins(), Real(unwritten));
-        kit::Integers(b.n).fill(x);
+        const kit::Guarded<Real> x = some_samples(b, 4);
+        kit::Guarded<Real> bins(b.all_bins(), Real(unwritten));
         find_real_codelet(b.n, -1, b.layout)(x, bins, b.layout, b.count, b.samples, b.bins);
 
         std::vector<double> expected(bins.size(), unwritten);
@@ -76,8 +86,8 @@ TEST(RealCodelets, TurnSamplesIntoHalfASpectrum)
 TEST(RealCodelets, TurnTheSpectrumBackAndIgnoreWhatIsNotThere)
 {
     for_all_batches([](const Batch& b) {
-        kit::Guarded<Real> x(b.all_samples()), bins(b.all_bins(), Real(NAN)), back(b.all_samples(), Real(unwritten));
-        kit::Integers(b.n, 1).fill(x);
+        const kit::Guarded<Real> x = some_samples(b, 1);
+        kit::Guarded<Real> bins(b.all_bins(), Real(NAN)), back(b.all_samples(), Real(unwritten));
         for (int t = 0; t < b.count; ++t)
             for (int k = 0; k <= b.n / 2; ++k) {
                 const Sum sum = spectrum(x, b, t, k);
