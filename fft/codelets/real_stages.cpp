@@ -138,9 +138,9 @@ template <int R> void split_middle(const FftStage* s, const Cpx* in, Cpx* out)
 template <int R> void split_last(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 l = s->l, lanes = Sve<Real>::lanes();
-    Addresses<R / 2 + 1, const Real> from(&in->re, 2 * l, Direction::forward);
-    Addresses<R, Real> to(&out->re, l, Direction::forward);
-    each_vector(l, [&](svbool_t here) INLINED {
+    Addresses<R / 2 + 1, const Real> from(&in->re, 2 * l * s->in_stride, Direction::forward);
+    Addresses<R, Real> to(&out->re, l * s->out_stride, Direction::forward);
+    each_vector(l * s->together, [&](svbool_t here) INLINED {
         registers<Vector, R>([&](auto x) INLINED {
             unroll<R / 2 + 1>([&](auto k) INLINED {
                 const auto bin = svld2(here, from[k]);
@@ -159,9 +159,9 @@ template <int R> void split_last(const FftStage* s, const Cpx* in, Cpx* out)
 template <int R> void join_first(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 m = s->m, lanes = Sve<Real>::lanes();
-    Addresses<R, const Real> from(&in->re, m, Direction::forward);
-    Addresses<R / 2 + 1, Real> to(&out->re, 2 * m, Direction::forward);
-    each_vector(m, [&](svbool_t here) INLINED {
+    Addresses<R, const Real> from(&in->re, m * s->in_stride, Direction::forward);
+    Addresses<R / 2 + 1, Real> to(&out->re, 2 * m * s->out_stride, Direction::forward);
+    each_vector(m * s->together, [&](svbool_t here) INLINED {
         registers<Vector, R>([&](auto x) INLINED {
             forward<Whole<R>, Vector>([&](i64 q) INLINED { return svld1(here, from[q]); }, x, x);
             unroll<R / 2 + 1>([&](auto k) INLINED {
@@ -230,7 +230,7 @@ template <int R> void join_last(const FftStage* s, const Cpx* in, Cpx* out)
 // ---- The tables ----
 
 // The radices of the stage at the real end of a chain, the last one backward and the first one forward, and of all others.
-using RealRadices = std::integer_sequence<int, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14, 16, 20, 24, 28, 32>;
+using RealRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14, 16, 20, 24, 28, 32>;
 using ComplexRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 20>;
 
 struct Stages {

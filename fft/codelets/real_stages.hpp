@@ -13,6 +13,9 @@ enum class StagePlace { first, middle, last };
 
 // The codelet of a radix for its place, or null. A sign of -1 is forward. The stage at the complex end has its twiddle factors
 // leg by leg, a middle one bin by bin, in both cases for bins 0 to L/2 of the shorter spectra. The stage at the real end has none.
+//
+// Where its radix is the whole length, the real end does `together` neighbouring transforms. Element k of transform t then lies at
+// k*stride + t.
 StageFn find_real_stage(i64 sign, StagePlace place, u64 radix);
 
 }  // namespace VFFT
