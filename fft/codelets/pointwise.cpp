@@ -1,23 +1,63 @@
 #include "fft/codelets/pointwise.hpp"
 
-#include "simd/sve.hpp"
+#include "fft/codelets/sve.hpp"
 
 namespace VFFT {
+namespace {
 
-// Four vectors a step.
+// Calls step(here, t) for one vector of n complex numbers after the other, eight a round: its lanes hold parts t, t+1, ... of them.
+template <class Step> INLINE void each_vector(i64 n, Step step)
+{
+    const i64 parts = 2 * n, lanes = Sve<Real>::lanes();
+    i64 t = 0;
+    for (; t + 8 * lanes <= parts; t += 8 * lanes) unroll<8>([&](auto k) INLINED { step(Sve<Real>::all(), t + k * lanes); });
+    for (; t < parts; t += lanes) step(Sve<Real>::below(t, parts), t);
+}
+
+INLINE Vector load(svbool_t here, const Cpx* p, i64 t) { return svld1(here, &p->re + t); }
+INLINE void store(svbool_t here, Cpx* p, i64 t, Vector v) { svst1(here, &p->re + t, v); }
+INLINE Index load(svbool_t here, const Place* p, i64 t)
+{
+    static_assert(sizeof(Place) == sizeof(Cpx));
+    return svld1(here, reinterpret_cast<const Place::Index*>(reinterpret_cast<const Real*>(p) + t));
+}
+
+}  // namespace
+
 void multiply(const Cpx* a, const Cpx* b, Cpx* out, i64 n)
 {
-    const Real *x = &a->re, *y = &b->re;
-    Real* z = &out->re;
-    const auto step = [&](svbool_t here, long k) INLINED {
-        const auto p = svld1_vnum(here, x, k), q = svld1_vnum(here, y, k);
-        svst1_vnum(here, z, k, svcmla_x(here, svcmla_x(here, Sve<Real>::zero(), p, q, 0), p, q, 90));
-    };
-    const i64 lanes = Sve<Real>::lanes();
-    i64 left = 2 * n;
-    for (; left >= 4 * lanes; left -= 4 * lanes, x += 4 * lanes, y += 4 * lanes, z += 4 * lanes)
-        unroll<4>([&](auto k) INLINED { step(Sve<Real>::all(), k); });
-    for (; left > 0; left -= lanes, x += lanes, y += lanes, z += lanes) step(Sve<Real>::below(0, left), 0);
+    each_vector(n, [&](svbool_t here, i64 t) INLINED { store(here, out, t, times(load(here, a, t), load(here, b, t))); });
+}
+
+void gather(const Cpx* in, const Place* place, Cpx* out, i64 n)
+{
+    each_vector(n, [&](svbool_t here, i64 t) INLINED { store(here, out, t, gather(here, in, load(here, place, t))); });
+}
+
+void gather(const Cpx* in, const Place* place, const Cpx* factor, Cpx* out, i64 n)
+{
+    each_vector(n,
+        [&](svbool_t here, i64 t) INLINED { store(here, out, t, times(gather(here, in, load(here, place, t)), load(here, factor, t))); });
+}
+
+void scatter(const Cpx* in, const Place* place, Cpx* out, i64 n)
+{
+    each_vector(n, [&](svbool_t here, i64 t) INLINED { scatter(here, out, load(here, place, t), load(here, in, t)); });
+}
+
+void scatter(const Cpx* in, const Place* place, const Cpx* factor, Cpx* out, i64 n)
+{
+    each_vector(n,
+        [&](svbool_t here, i64 t) INLINED { scatter(here, out, load(here, place, t), times(load(here, in, t), load(here, factor, t))); });
+}
+
+void split_sum(Cpx* first, Cpx* sum, Real scale, i64 n)
+{
+    each_vector(n, [&](svbool_t here, i64 t) INLINED {
+        const Vector x = load(here, first, t), y = load(here, sum, t);
+        store(here, first, t, svadd_x(here, x, y));
+        store(here, sum, t, svmls_x(here, x, y, Sve<Real>::dup(scale)));
+    });
 }
 
 }  // namespace VFFT

@@ -1,6 +1,5 @@
 // Single complex transforms of one dimension: one codelet where the length has one, else a chain of stages.
 #include "fft/core/measure.hpp"
-#include "fft/core/move.hpp"
 #include "fft/core/stages.hpp"
 
 namespace VFFT {
@@ -39,18 +38,10 @@ void execute_chain(const FftPlan& plan, const Cpx* in, Cpx* out)
     run_chain(plan.get_data<FftStageList>(), in, out, work, out);
 }
 
-// Copies what is strided to and from dense memory, where stages use whole vectors.
 void execute_chain_between_copies(const FftPlan& plan, const Cpx* in, Cpx* out)
 {
-    const auto [n, is, os] = plan.dims[0];
     const Scratch work(plan);
-    Cpx *const spare = work, *const dense = spare + n, *const to = os == 1 ? out : dense;
-    if (is != 1) {
-        copy_1d(in, dense, n, is, 1);
-        in = dense;
-    }
-    run_chain(plan.get_data<FftStageList>(), in, to, spare, to);
-    if (os != 1) copy_1d(dense, out, n, 1, os);
+    run_chain_between_copies(plan, plan.get_data<FftStageList>(), in, out, work, run_first_codelet);
 }
 
 // The first and the last stage have codelets for any stride.

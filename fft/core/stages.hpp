@@ -3,6 +3,7 @@
 #pragma once
 #include "fft/codelets/codelets.hpp"
 #include "fft/core/factor.hpp"
+#include "fft/core/move.hpp"
 
 namespace VFFT {
 
@@ -38,9 +39,24 @@ template <class First> void run_chain(const FftStageList& list, const Cpx* in, C
         in = to;
     }
 }
+inline void run_first_codelet(const FftStage& stage, const Cpx* in, Cpx* out) { stage.codelet(&stage, in, out); }
 inline void run_chain(const FftStageList& list, const Cpx* in, Cpx* out, Cpx* spare, Cpx* other)
 {
-    run_chain(list, in, out, spare, other, [](const FftStage& stage, const Cpx* in, Cpx* out) { stage.codelet(&stage, in, out); });
+    run_chain(list, in, out, spare, other, run_first_codelet);
+}
+
+// Copies what is strided to and from dense memory, where stages use whole vectors. The work buffer holds the data twice.
+template <class First>
+void run_chain_between_copies(const FftPlan& plan, const FftStageList& list, const Cpx* in, Cpx* out, Cpx* work, First run_first)
+{
+    const auto [n, is, os] = plan.dims[0];
+    Cpx *const dense = work + n, *const to = os == 1 ? out : dense;
+    if (is != 1) {
+        copy_1d(in, dense, n, is, 1);
+        in = dense;
+    }
+    run_chain(list, in, to, work, to, run_first);
+    if (os != 1) copy_1d(dense, out, n, 1, os);
 }
 
 }  // namespace VFFT

@@ -1,9 +1,10 @@
 // What lies inside the core, compiled for one precision: lengths, twiddle factors, memory, and solvers that the planner would
 // not choose by itself.
+#include <numeric>
 #include <optional>
 #include <thread>
 
-#include "fft/core/factor.hpp"
+#include "fft/core/convolution.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/threads.hpp"
 #include "fft/core/twiddle.hpp"
@@ -212,14 +213,18 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
             }
 }
 
-TEST(Solvers, PadConvolutionsToFastLengths)
+TEST(Convolutions, HaveFastLengths)
 {
-    for (const auto& [p, length] : std::map<i64, i64>{
-             {41, 96}, {97, 196}, {101, 256}, {131, 280}, {863, 1728}, {1201, 2401}, {1763, 3528}, {1949, 3920}, {4099, 8232}}) {
-        FftPlan plan(complex_1d(p));
-        ASSERT_TRUE(plan_with(plan, "solve_problem_c2c_1d_bluestein_sve"));
-        EXPECT_EQ(plan.children[0].dims[0].n, length) << p;
-    }
+    const std::map<i64, i64> fast = {
+        {41, 96}, {97, 196}, {101, 256}, {131, 280}, {863, 1728}, {1201, 2401}, {1763, 3528}, {1949, 3920}, {4099, 8232}};
+    for (const auto& [p, length] : fast)
+        for (const i64 width : {1, 2, 14}) {
+            const ConvolutionChain chain = find_convolution_chain(2 * p - 1, 5 * p / 2, width);
+            EXPECT_EQ(std::accumulate(chain.radix, chain.radix + chain.count, 1, std::multiplies()), chain.length);
+            EXPECT_TRUE(chain.length >= 2 * p - 1 && chain.length <= 5 * p / 2) << p;
+            EXPECT_LE(chain.cost, find_convolution_chain(length, length, width).cost) << p;
+        }
+    EXPECT_EQ(find_convolution_chain(41, 41, 1).count, 0);
 }
 
 TEST(Planner, TakesTheFirstSolverThatAccepts)

@@ -1,0 +1,70 @@
+// Cyclic convolutions of some sequences side by side, all with one that is fixed at planning: a transform, the product with the
+// spectrum of that one, and a transform back.
+//
+// Nobody minds the order of the numbers in between, so it is the one in which every stage works on whole vectors, however few
+// sequences there are. With r, the last radix of the chain, pieces of r elements of each sequence lie side by side.
+#pragma once
+#include <utility>
+
+#include "fft/codelets/pointwise.hpp"
+#include "fft/core/stages.hpp"
+
+namespace VFFT {
+
+constexpr int most_convolution_stages = 16;
+
+// The radices of a length, and about how many instructions a convolution of so many sequences takes.
+struct ConvolutionChain : Factors {
+    i64 length = 1;
+    double cost = 0;
+};
+
+// The best chain for a length from `least` to `most`, which is less than twice as long. A count of 0: there is none.
+ConvolutionChain find_convolution_chain(i64 least, i64 most, i64 width);
+
+class Convolution
+{
+public:
+    i64 length, width;  // of a sequence, and how many there are
+
+    // How many numbers the tables take, and what is convolved with its neighbours in memory: a number for each sequence behind them.
+    static i64 table_size(i64 length, i64 width) { return 4 * length * width; }
+    static i64 buffer_size(i64 length, i64 width) { return (2 * length + 1) * width; }
+    i64 buffer_size() const { return buffer_size(length, width); }
+
+    // Returns the end of its tables. The result comes in reverse order if the sign of the second transform is that of the first, -1.
+    Cpx* build(const ConvolutionChain& chain, i64 width, i64 back_sign, Cpx* tables);
+
+    // Takes the fixed sequence, which lies in z as often as there are others.
+    void fix(Cpx* z);
+
+    // Where element k of sequence q lies.
+    i64 place(i64 k, i64 q) const { return (k / piece * width + q) * piece + k % piece; }
+
+    // Convolves what lies in z. Before the product, change(spectra) sees number k of the spectrum of sequence q at k*width + q.
+    template <class Change> void convolve(Cpx* z, Change change) const
+    {
+        Cpx* const spare = z + (length + 1) * width;
+        Cpx* const spectra = run_stages(there, z, spare);
+        change(spectra);
+        multiply(spectra, spectrum, spectra, length * width);
+        run_stages(back, spectra, spectra == z ? spare : z);
+    }
+
+protected:
+    int count;
+    i64 piece;
+    FftStage there[most_convolution_stages], back[most_convolution_stages];
+    Cpx* spectrum;
+
+    void make_stages(FftStage* stage, const StageFamilies& families, const Factors& order, i64 sign, int split, i64 piece, Cpx*& table);
+
+    // With every stage the buffers change places. Returns the one with the result.
+    Cpx* run_stages(const FftStage* stage, Cpx* z, Cpx* other) const
+    {
+        for (int s = 0; s < count; ++s, std::swap(z, other)) stage[s].codelet(&stage[s], z, other);
+        return z;
+    }
+};
+
+}  // namespace VFFT
