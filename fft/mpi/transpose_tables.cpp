@@ -106,7 +106,7 @@ int mpi_transpose_levels(u32* schedule, u32* factors, int processes, int me, Lev
     int count = 1;
     factors[0] = processes;
     if (composite(processes)) {
-        const bool by_machine = request.rank >= 2 && request.nodes >= 2 && processes % request.nodes == 0;
+        const bool by_machine = request.rank >= 2 && request.nodes >= 2 && request.nodes < processes && processes % request.nodes == 0;
         factors[0] = by_machine ? request.nodes : mpi_largest_divisor_le_sqrt(processes);
         factors[1] = processes / factors[0];
         count = 2;

@@ -136,7 +136,7 @@ void check_waves()
 
 TEST(Complex, TransformsAPointIntoAWave)
 {
-    for (const int machines : {1, 2}) {  // which exchange in other ways
+    for (const int machines : {1, 2, processes()}) {  // which exchange in other ways
         shims.machines = machines;
         check_waves();
     }
