@@ -111,15 +111,15 @@ bool is_separable(const Dimension* dims, int rank, const Dimension* loops, int l
     return true;
 }
 
-// Only the functions with 32-bit numbers check the layout of complex transforms. To them a transform of a single number is a mere
-// move too, and that needs no dimensions.
+// Only the functions with 32-bit numbers check the layout of complex transforms. To them one of a single number is a mere move too
+// (one between reals may double it), and a move needs no dimensions.
 template <class Given> constexpr bool checks_more = std::is_same_v<Given, arx_fft_dimension>;
 
 template <class Given> bool describe(Problem& problem, Shape<Given> shape)
 {
     Dimension dims[max_rank], howmany[max_rank];
     const bool may_move = checks_more<Given> && !problem.split && (problem.kind == Kind::c2c || problem.kind == Kind::r2r);
-    if (may_move && shape.rank == 1 && shape.dims && shape.dims->n == 1) shape.rank = 0;
+    if (may_move && problem.kind == Kind::c2c && shape.rank == 1 && shape.dims && shape.dims->n == 1) shape.rank = 0;
     if (!shape.dims && !(may_move && shape.rank == 0)) return false;
     if (!read(shape.dims, shape.rank, dims) || !read(shape.howmany, shape.howmany_rank, howmany)) return false;
     if (checks_more<Given> && problem.kind == Kind::c2c && !is_separable(dims, shape.rank, howmany, shape.howmany_rank)) return false;
@@ -135,7 +135,9 @@ template <class Given> Plan plan_shape(const Shape<Given>& shape, Problem proble
 template <class Given> Plan plan_real_shape(const Shape<Given>& shape, Problem problem, const unsigned* kinds, unsigned flags)
 {
     if (!describe(problem, shape) || (!kinds && !(checks_more<Given> && problem.rank == 0))) return nullptr;
-    if (checks_more<Given> && problem.is_single_1d() && problem.in_place() && problem.dims[0].is != problem.dims[0].os) return nullptr;
+    const bool single = problem.rank == 1 && shape.howmany_rank == 0;
+    const auto [n, is, os] = problem.dims[0];
+    if (checks_more<Given> && single && problem.in_place() && n > 1 && is != os) return nullptr;
     std::transform(kinds, kinds + problem.rank, problem.kinds, [](unsigned kind) { return R2rKind(kind); });
     return plan_problem(problem, flags);
 }

@@ -139,6 +139,20 @@ TYPED_TEST(Shapes, MissingArraysAreLeftAlone)
     A::destroy_plan(interleaved);
 }
 
+// A cosine transform of a single number doubles it.
+TYPED_TEST(Shapes, SingleNumbersAreTransformedToo)
+{
+    using A = TypeParam;
+    const Dim one = {1, 3, 2};
+    const unsigned kind = ARX_FFT_REDFT10;
+    typename A::Real number = 3;
+    const auto plan = A::plan_guru_r2r(1, &one, 0, nullptr, &number, &number, &kind, 0);
+    ASSERT_TRUE(plan);
+    A::execute(plan);
+    A::destroy_plan(plan);
+    EXPECT_EQ(double(number), 6);
+}
+
 TYPED_TEST(Shapes, Refusals)
 {
     using A = TypeParam;
