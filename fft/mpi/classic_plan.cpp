@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "fft/core/threads.hpp"
 #include "fft/core/twiddle.hpp"
 
 namespace VFFT {
@@ -151,6 +152,7 @@ Prepared prepare(const ClassicRequest& r, const Matrix& matrix, int processes, i
     Prepared p{};
     Problem problem;
     problem.as(r.kind, r.sign).on(r.in, r.out);
+    problem.threads = r.kind == Kind::r2c && r.howmany > 1 ? 1 : fft_thread_count();
     p.node = fft_plan_create(problem);
     if (!p.node) return p;
     const u64 table_bytes = FftMpiTables::bytes(processes);

@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <new>
 
+#include "fft/core/threads.hpp"
+
 namespace VFFT {
 namespace {
 
@@ -108,6 +110,7 @@ bool plan_local(const FftMpiExtPlan& plan, FftMpiStage::Plan& made, Problem prob
     for (int d = 0; d < problem.howmany_rank; ++d)
         if (problem.howmany[d].n == 0) return true;
     problem.on(plan.work[0].get(), plan.work[problem.kind == Kind::r2c || problem.kind == Kind::c2r].get());
+    problem.threads = fft_thread_count();
     made.reset(fft_plan_create(problem));
     return made && fft_planner_plan(*made);
 }

@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 
 #include <climits>
+#include <filesystem>
 #include <sstream>
 
 namespace kit {
@@ -69,6 +70,11 @@ Output run(const std::string& program, const std::vector<std::string>& arguments
     });
     output.status = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
     return output;
+}
+
+int count_threads()
+{
+    return int(std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator()));
 }
 
 std::string beside(const std::string& name)

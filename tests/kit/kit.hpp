@@ -95,6 +95,8 @@ Output capture(const std::function<void()>& code);
 // Runs a program of this build with variables like "SGEMM_P=48" added to the environment.
 Output run(const std::string& program, const std::vector<std::string>& arguments = {}, const std::vector<std::string>& environment = {});
 
+int count_threads();  // of this program, now
+
 // The path of a program or library that lies in the folder of the running test, or below it.
 std::string beside(const std::string& name);
 

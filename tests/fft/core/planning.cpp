@@ -1,6 +1,5 @@
 // Plans that use several threads, and plans that were measured: they must do the same as plain ones.
 #include <chrono>
-#include <filesystem>
 
 #include "tests/fft/transforms.hpp"
 
@@ -53,11 +52,7 @@ template <class A> Values values(const Array<A>& array)
     return all;
 }
 
-std::size_t count_threads()
-{
-    return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator());
-}
-const std::size_t threads_at_start = count_threads();
+const int threads_at_start = kit::count_threads();
 
 }  // namespace
 
@@ -74,7 +69,7 @@ TYPED_TEST(Planning, ThreadsDontChangeABit)
         for (const int several : {4, 3}) {
             A::plan_with_nthreads(several);
             EXPECT_TRUE(values(transform.run(0)) == alone) << transform.n[0] << " with " << several << " threads";
-            EXPECT_GT(count_threads(), threads_at_start);
+            EXPECT_GT(kit::count_threads(), threads_at_start);
         }
     }
     A::plan_with_nthreads(1);

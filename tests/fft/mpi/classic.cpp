@@ -10,6 +10,7 @@
 
 #include "fft/core/prec.hpp"
 #include "tests/fft/mpi/shims.hpp"
+#include "tests/kit/kit.hpp"
 
 using namespace VFFT;
 using Wide = std::complex<double>;
@@ -158,6 +159,22 @@ TEST(Complex, LeavesTheMessagesOfTheProgramAlone)
     MPI_Waitall(2, requests, MPI_STATUSES_IGNORE);
     EXPECT_EQ(got, 100 + (me() + processes() - 1) % processes());
     if (me() == 0) { EXPECT_EQ(double(data[0].re), 256); }
+    VFFT_EXPORT(destroy_plan)(plan);
+}
+
+// Every process may use several threads for the transforms of its own rows.
+TEST(Complex, TakesTheThreadsThatPlansMayUse)
+{
+    constexpr i64 n = 128;
+    std::vector<Cpx> data(MPI(local_size_2d)(n, n, MPI_COMM_WORLD, nullptr, nullptr), Cpx{Real(1), Real(0)});
+    Complex* const array = reinterpret_cast<Complex*>(data.data());
+    const int threads = kit::count_threads();
+    VFFT_EXPORT(plan_with_nthreads)(2);
+    const Plan plan = MPI(plan_dft_2d)(n, n, array, array, MPI_COMM_WORLD, -1, 0);
+    VFFT_EXPORT(plan_with_nthreads)(1);
+    MPI(execute_dft)(plan, array, array);
+    EXPECT_GT(kit::count_threads(), threads);
+    if (me() == 0) { EXPECT_EQ(double(data[0].re), n * n); }
     VFFT_EXPORT(destroy_plan)(plan);
 }
 

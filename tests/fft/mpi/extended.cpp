@@ -175,6 +175,16 @@ TEST(Complex, TransformsAPointIntoAWaveAndBack)
             }
 }
 
+TEST(Plans, GiveThreadsToTheLocalTransforms)
+{
+    VFFT_EXPORT(plan_with_nthreads)(2);
+    const Plan plan = MPI(plan_dft_3d_ext)(32, 24, 16, nullptr, nullptr, MPI_COMM_WORLD, {0, 0});
+    VFFT_EXPORT(plan_with_nthreads)(1);
+    ASSERT_TRUE(plan);
+    EXPECT_EQ(reinterpret_cast<FftMpiExtPlan*>(plan)->stages[0].forward[0]->threads, 2u);
+    VFFT_EXPORT(destroy_plan_ext)(plan);
+}
+
 TEST(Exchanges, AllDeliverTheSame)
 {
     const Case slab = {{8, 12, 9}, 0, nullptr, nullptr}, pencil = {{8, 12, 9}, 1, nullptr, turned};
