@@ -71,11 +71,13 @@ Plan plan_boxes(Kind kind, const int* in_lo, const int* in_hi, const int* in_ord
 {
     if (!in_order) in_order = natural_order;
     if (!out_order) out_order = natural_order;
-    if (!is_permutation(in_order) || !is_permutation(out_order) || !in_lo || !in_hi || !out_lo || !out_hi) return nullptr;
-    if (!is_box(in_lo, in_hi) || !is_box(out_lo, out_hi) || (kind == Kind::r2r && !kinds)) return nullptr;
-    return handle(or_give_up(comm, [&] {
-        ExtRequest r{kind, box_of(in_lo, in_hi, in_order), box_of(out_lo, out_hi, out_order), {}, {}, kinds, {}, mpi_private_comm(comm),
-            options.decompose_type};
+    const bool valid = is_permutation(in_order) && is_permutation(out_order) && in_lo && in_hi && out_lo && out_hi &&
+                       is_box(in_lo, in_hi) && is_box(out_lo, out_hi) && (kind != Kind::r2r || kinds);
+    return handle(or_give_up(comm, [&]() -> FftMpiExtPlan* {
+        const MPI_Comm own = mpi_private_comm(comm);
+        if (!everywhere(own, valid)) return nullptr;  // every process has boxes of its own
+        ExtRequest r{
+            kind, box_of(in_lo, in_hi, in_order), box_of(out_lo, out_hi, out_order), {}, {}, kinds, {}, own, options.decompose_type};
         const std::vector<FftMpiBox> inputs = gather(r.in, r.comm);
         find_size(inputs, r.in_n);
         find_size(kind == Kind::r2c || kind == Kind::c2r ? gather(r.out, r.comm) : inputs, r.out_n);

@@ -255,11 +255,12 @@ TEST(Real, ComesBack)
 
 TEST(Plans, AreNullOnAllProcessesOrOnNone)
 {
-    const int lo[3] = {0, 0, 0}, hi[3] = {3, 3, me() == 0 ? 3 : -1}, twice[3] = {0, 0, 2};
+    const int lo[3] = {0, 0, 0}, hi[3] = {3, 3, me() == 0 ? 3 : -1}, no_box[3] = {3, 3, -2}, twice[3] = {0, 0, 2};
     const FftMpiExtOptions slab = {0, 0}, none = {0, 2};
     EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, none));
     EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 0, 4, nullptr, nullptr, MPI_COMM_WORLD, slab));
     EXPECT_FALSE(MPI(plan_create)(0, lo, hi, twice, lo, hi, nullptr, MPI_COMM_WORLD, slab));
+    EXPECT_FALSE(MPI(plan_create)(0, lo, me() == 0 ? no_box : hi, nullptr, lo, hi, nullptr, MPI_COMM_WORLD, slab));
     EXPECT_FALSE(MPI(plan_r2r_3d_ext)(4, 4, 4, nullptr, nullptr, 0, 11, 0, MPI_COMM_WORLD, slab));
     shims.threads = false;
     EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, slab));
