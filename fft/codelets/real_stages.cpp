@@ -69,11 +69,23 @@ template <int R, Direction D, class Factors, class Leg, class Put> INLINE void t
     });
 }
 
+// Calls body(twiddle), where twiddle(q) is the factor of leg q for a whole row of bins.
+template <int R, class Body> INLINE void with_twiddles(const Cpx* twiddles, Body body)
+{
+    constexpr int most = by_precision(16, 16, 10);  // more would push legs out of the registers
+    if constexpr (R > most) body([&](auto q) INLINED { return repeat(twiddles + q - 1); });
+    else
+        registers<Vector, R>([&](auto w) INLINED {
+            unroll<R - 1>([&](auto i) INLINED { w[i + 1] = repeat(twiddles + i); });
+            body([&](auto q) INLINED { return w[q]; });
+        });
+}
+
 // ---- Backward: leg p of bin k is bin k + p*m of a spectrum of length R*m ----
 
 // One spectrum, neighbouring bins. Bin 0 and the middle one of an even length are real, and what callers leave in the place of their
 // imaginary parts is not read. They are in legs 0 and R/2 of bin 0, or in the middle leg of the last bin.
-template <int R> void split_first(const FftStage* s, const Cpx* in, Cpx* out)
+template <int R> void split_one(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 m = s->m, reals = m / 2 * 2 + 2, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
@@ -107,35 +119,46 @@ template <int R> void split_first(const FftStage* s, const Cpx* in, Cpx* out)
     });
 }
 
-// Neighbouring spectra, bin by bin.
-template <int R> void split_middle(const FftStage* s, const Cpx* in, Cpx* out)
+// Neighbouring spectra, bin by bin: rows that lie in_row reals apart. Real bins may be anywhere in a row, but only callers have some
+// with imaginary parts that are not to be read.
+template <int R, bool of_callers> void split_rows(const FftStage* s, const Cpx* in, Cpx* out, i64 in_row)
 {
-    const i64 m = s->m, row = 2 * s->l, lanes = Sve<Real>::lanes();
+    const i64 m = s->m, row = 2 * s->l * s->together, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
-        MirroredAddresses<R, const Real> from(&in->re, m * row, 0);
+        MirroredAddresses<R, const Real> from(&in->re, m * in_row, 0);
         Addresses<R, Real> to(&out->re, row, Direction::forward);
         const Cpx* twiddles = s->twiddles;
         for (i64 k = 0; k <= m / 2; ++k, twiddles += R - 1) {
-            const i64 done = each_vector(row, [&](svbool_t here) INLINED {
-                const auto leg = [&](auto p) INLINED {
-                    const Vector v = svld1(here, from[p]);
-                    return from.is_mirrored(p) ? conjugate(v) : v;
-                };
-                transform<R, Direction::backward>(factors, leg, [&](auto q, Vector y) INLINED {
-                    if constexpr (q > 0) y = times(y, repeat(twiddles + q - 1));
-                    svst1(here, to[q], y);
+            const auto not_read = [&](int p) INLINED { return 2 * (k + p * m) % (R * m) == 0 ? imaginary_lanes() : svpfalse(); };
+            const svbool_t not_first = not_read(0), not_middle = not_read(R / 2);
+            with_twiddles<R>(twiddles, [&](auto twiddle) INLINED {
+                const i64 done = each_vector(row, [&](svbool_t here) INLINED {
+                    const auto leg = [&](auto p) INLINED {
+                        svbool_t read = here;
+                        if constexpr (of_callers && p == 0) read = svbic_z(here, here, not_first);
+                        else if constexpr (of_callers && p == R / 2) read = svbic_z(here, here, not_middle);
+                        const Vector v = svld1(read, from[p]);
+                        return from.is_mirrored(p) ? conjugate(v) : v;
+                    };
+                    transform<R, Direction::backward>(factors, leg, [&](auto q, Vector y) INLINED {
+                        if constexpr (q > 0) y = times(y, twiddle(q));
+                        svst1(here, to[q], y);
+                    });
+                    from.advance(lanes, lanes);
+                    to.advance(lanes);
                 });
-                from.advance(lanes, lanes);
-                to.advance(lanes);
+                from.advance(in_row - done, -in_row - done);
+                to.advance(R * row - done);
             });
-            from.advance(row - done, -row - done);
-            to.advance(R * row - done);
         }
     });
 }
 
+template <int R> void split_middle(const FftStage* s, const Cpx* in, Cpx* out) { split_rows<R, false>(s, in, out, 2 * s->l * s->together); }
+template <int R> void split_neighbours(const FftStage* s, const Cpx* in, Cpx* out) { split_rows<R, true>(s, in, out, 2 * s->in_stride); }
+
 // Spectra of the length of the radix become reals.
-template <int R> void split_last(const FftStage* s, const Cpx* in, Cpx* out)
+template <int R> void split_to_reals(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 l = s->l, lanes = Sve<Real>::lanes();
     Addresses<R / 2 + 1, const Real> from(&in->re, 2 * l * s->in_stride, Direction::forward);
@@ -156,7 +179,7 @@ template <int R> void split_last(const FftStage* s, const Cpx* in, Cpx* out)
 
 // ---- Forward: the same the other way round ----
 
-template <int R> void join_first(const FftStage* s, const Cpx* in, Cpx* out)
+template <int R> void join_reals(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 m = s->m, lanes = Sve<Real>::lanes();
     Addresses<R, const Real> from(&in->re, m * s->in_stride, Direction::forward);
@@ -175,32 +198,51 @@ template <int R> void join_first(const FftStage* s, const Cpx* in, Cpx* out)
     });
 }
 
-template <int R> void join_middle(const FftStage* s, const Cpx* in, Cpx* out)
+template <int R> void join_rows(const FftStage* s, const Cpx* in, Cpx* out, i64 out_row)
 {
-    const i64 l = s->l, row = 2 * s->m, lanes = Sve<Real>::lanes();
+    const i64 l = s->l, row = 2 * s->m * s->together, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
         Addresses<R, const Real> from(&in->re, row, Direction::forward);
-        MirroredAddresses<R, Real> to(&out->re, l * row, 0);
+        MirroredAddresses<R, Real> to(&out->re, l * out_row, 0);
         const Cpx* twiddles = s->twiddles;
-        for (i64 k = 0; k <= l / 2; ++k, twiddles += R - 1) {
-            const i64 done = each_vector(row, [&](svbool_t here) INLINED {
-                const auto leg = [&](auto q) INLINED {
-                    const Vector v = svld1(here, from[q]);
-                    if constexpr (q > 0) return times(v, repeat(twiddles + q - 1));
-                    else return v;
-                };
-                transform<R, Direction::forward>(
-                    factors, leg, [&](auto p, Vector y) INLINED { svst1(here, to[p], to.is_mirrored(p) ? conjugate(y) : y); });
-                from.advance(lanes);
-                to.advance(lanes, lanes);
+        for (i64 k = 0; k <= l / 2; ++k, twiddles += R - 1)
+            with_twiddles<R>(twiddles, [&](auto twiddle) INLINED {
+                const i64 done = each_vector(row, [&](svbool_t here) INLINED {
+                    const auto leg = [&](auto q) INLINED {
+                        const Vector v = svld1(here, from[q]);
+                        if constexpr (q > 0) return times(v, twiddle(q));
+                        else return v;
+                    };
+                    transform<R, Direction::forward>(
+                        factors, leg, [&](auto p, Vector y) INLINED { svst1(here, to[p], to.is_mirrored(p) ? conjugate(y) : y); });
+                    from.advance(lanes);
+                    to.advance(lanes, lanes);
+                });
+                from.advance(R * row - done);
+                to.advance(out_row - done, -out_row - done);
             });
-            from.advance(R * row - done);
-            to.advance(row - done, -row - done);
-        }
     });
 }
 
-template <int R> void join_last(const FftStage* s, const Cpx* in, Cpx* out)
+void clear_imaginary(Cpx* bins, i64 count)
+{
+    Real* to = &bins->re;
+    each_vector(2 * count, [&](svbool_t here) INLINED {
+        svst1(svand_z(here, here, imaginary_lanes()), to, Sve<Real>::zero());
+        to += Sve<Real>::lanes();
+    });
+}
+
+template <int R> void join_middle(const FftStage* s, const Cpx* in, Cpx* out) { join_rows<R>(s, in, out, 2 * s->m * s->together); }
+template <int R> void join_to_neighbours(const FftStage* s, const Cpx* in, Cpx* out)
+{
+    const i64 n = R * s->l;
+    join_rows<R>(s, in, out, 2 * s->out_stride);
+    clear_imaginary(out, s->together);
+    if (n % 2 == 0) clear_imaginary(out + n / 2 * s->out_stride, s->together);
+}
+
+template <int R> void join_to_one(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 l = s->l, reals = l / 2 * 2 + 2, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
@@ -227,32 +269,49 @@ template <int R> void join_last(const FftStage* s, const Cpx* in, Cpx* out)
     if (R * l % 2 == 0) out[R * l / 2].im = 0;
 }
 
+// ---- The real end of neighbours ----
+
+// Between elements there may be gaps. Then each of them is a row of its own, which the codelet takes for a stage without others.
+template <StageFn codelet, class In, class Out> void run_real_end(const FftStage* s, const Cpx* in, Cpx* out)
+{
+    const u64 rows = s->m * s->l, is = s->in_stride, os = s->out_stride;
+    if (is == s->together && os == s->together) return codelet(s, in, out);
+    FftStage row = *s;
+    row.m = row.l = 1, row.in_stride = rows * is, row.out_stride = rows * os;
+    const In* from = reinterpret_cast<const In*>(in);
+    Out* to = reinterpret_cast<Out*>(out);
+    for (u64 j = 0; j < rows; ++j, from += is, to += os) codelet(&row, reinterpret_cast<const Cpx*>(from), reinterpret_cast<Cpx*>(to));
+}
+
 // ---- The tables ----
 
-// The radices of the stage at the real end of a chain, the last one backward and the first one forward, and of all others.
-using RealRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14, 16, 20, 24, 28, 32>;
+// The radices of the stage at the real end of a chain, and of all others.
+using RealRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14, 16, 18, 20, 22, 24, 26, 28, 32>;
 using ComplexRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 20>;
 
 struct Stages {
-    StageFn by_place[3][33] = {};
+    StageFn alone[3][33] = {}, neighbours[3][33] = {};  // by place and radix
+
+    constexpr void set(StagePlace place, int radix, StageFn for_one, StageFn for_neighbours)
+    {
+        alone[int(place)][radix] = for_one, neighbours[int(place)][radix] = for_neighbours;
+    }
 };
 
-template <int... Real, int... Complex>
-constexpr Stages backward_stages(std::integer_sequence<int, Real...>, std::integer_sequence<int, Complex...>)
+template <int... R, int... C> constexpr Stages backward_stages(std::integer_sequence<int, R...>, std::integer_sequence<int, C...>)
 {
     Stages stages;
-    ((stages.by_place[int(StagePlace::last)][Real] = split_last<Real>), ...);
-    ((stages.by_place[int(StagePlace::first)][Complex] = split_first<Complex>), ...);
-    ((stages.by_place[int(StagePlace::middle)][Complex] = split_middle<Complex>), ...);
+    (stages.set(StagePlace::real_end, R, split_to_reals<R>, run_real_end<split_to_reals<R>, Cpx, Real>), ...);
+    (stages.set(StagePlace::middle, C, split_middle<C>, split_middle<C>), ...);
+    (stages.set(StagePlace::complex_end, C, split_one<C>, split_neighbours<C>), ...);
     return stages;
 }
-template <int... Real, int... Complex>
-constexpr Stages forward_stages(std::integer_sequence<int, Real...>, std::integer_sequence<int, Complex...>)
+template <int... R, int... C> constexpr Stages forward_stages(std::integer_sequence<int, R...>, std::integer_sequence<int, C...>)
 {
     Stages stages;
-    ((stages.by_place[int(StagePlace::first)][Real] = join_first<Real>), ...);
-    ((stages.by_place[int(StagePlace::last)][Complex] = join_last<Complex>), ...);
-    ((stages.by_place[int(StagePlace::middle)][Complex] = join_middle<Complex>), ...);
+    (stages.set(StagePlace::real_end, R, join_reals<R>, run_real_end<join_reals<R>, Real, Cpx>), ...);
+    (stages.set(StagePlace::middle, C, join_middle<C>, join_middle<C>), ...);
+    (stages.set(StagePlace::complex_end, C, join_to_one<C>, join_to_neighbours<C>), ...);
     return stages;
 }
 
@@ -261,9 +320,10 @@ constexpr Stages forward_table = forward_stages(RealRadices(), ComplexRadices())
 
 }  // namespace
 
-StageFn find_real_stage(i64 sign, StagePlace place, u64 radix)
+StageFn find_real_stage(i64 sign, StagePlace place, u64 radix, bool neighbours)
 {
-    return radix > 32 ? nullptr : (sign == -1 ? forward_table : backward_table).by_place[int(place)][radix];
+    const Stages& stages = sign == -1 ? forward_table : backward_table;
+    return radix > 32 ? nullptr : (neighbours ? stages.neighbours : stages.alone)[int(place)][radix];
 }
 
 }  // namespace VFFT

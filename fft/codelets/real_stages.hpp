@@ -9,13 +9,13 @@
 
 namespace VFFT {
 
-enum class StagePlace { first, middle, last };
+enum class StagePlace { real_end, middle, complex_end };  // forward a chain starts at the real end
 
-// The codelet of a radix for its place, or null. A sign of -1 is forward. The stage at the complex end has its twiddle factors
-// leg by leg, a middle one bin by bin, in both cases for bins 0 to L/2 of the shorter spectra. The stage at the real end has none.
+// The codelet of a radix for its place, or null. A sign of -1 is forward. Neighbours are transforms whose elements lie side by side:
+// element k of transform t at k*stride + t.
 //
-// Where its radix is the whole length, the real end does `together` neighbouring transforms. Element k of transform t then lies at
-// k*stride + t.
-StageFn find_real_stage(i64 sign, StagePlace place, u64 radix);
+// The stage at the complex end of a single transform has its twiddle factors leg by leg, others have them bin by bin, in both cases
+// for bins 0 to L/2 of the shorter spectra. The stage at the real end has none.
+StageFn find_real_stage(i64 sign, StagePlace place, u64 radix, bool neighbours);
 
 }  // namespace VFFT

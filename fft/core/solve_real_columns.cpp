@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "fft/codelets/real_kernels.hpp"
-#include "fft/codelets/real_stages.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
 
@@ -14,26 +13,7 @@ bool are_columns(const FftPlan& plan)
     return !plan.split && plan.is_batch_1d() && plan.howmany[0].is == 1 && plan.howmany[0].os == 1 && plan.dims[0].n > 1;
 }
 
-// ---- Short half spectra: the real end of a chain of stages is a whole transform ----
-
-void execute_columns_directly(const FftPlan& plan, const Cpx* in, Cpx* out)
-{
-    const auto& stage = plan.get_data<FftStage>();
-    stage.codelet(&stage, in, out);
-}
-
-bool solve_directly(FftPlan& plan, bool r2c)
-{
-    const auto [n, is, os] = plan.dims[0];
-    const StageFn codelet = find_real_stage(plan.sign, r2c ? StagePlace::first : StagePlace::last, n);
-    FftStage* const stage = codelet ? plan.create_data<FftStage>() : nullptr;
-    if (!stage) return false;
-    *stage = {codelet, 1, 1, u64(is), u64(os), nullptr, u64(n), plan.sign, 0, 0, u64(plan.howmany[0].n)};
-    plan.install<execute_columns_directly>(r2c ? "execute_r2c_many_neighbours" : "execute_c2r_many_neighbours");
-    return true;
-}
-
-// ---- Other half spectra: two neighbours are one complex column ----
+// ---- Half spectra: two neighbours are one complex column ----
 
 // What lies side by side in an array of reals, seen as complex numbers.
 const Cpx* pairs_at(const Real* p) { return reinterpret_cast<const Cpx*>(p); }
@@ -105,9 +85,7 @@ bool solve_problem_real_many_neighbours(FftPlan& plan)
     const bool r2c = plan.kind == Kind::r2c;
     const auto [n, is, os] = plan.dims[0];
     const i64 howmany = plan.howmany[0].n, pairs = howmany / 2;
-    if (!are_columns(plan) || (!r2c && plan.kind != Kind::c2r)) return false;
-    if (solve_directly(plan, r2c)) return true;
-    if (pairs < 2) return false;
+    if (!are_columns(plan) || (!r2c && plan.kind != Kind::c2r) || pairs < 2) return false;
     const i64 block = std::min(pairs, most_side_by_side(n)), rest = pairs % block, stride = r2c ? is : os;
     if (!plan.create_work(n * block * sizeof(Cpx)) || !fft_plan_create_children(plan, 1 + (rest != 0) + howmany % 2)) return false;
 

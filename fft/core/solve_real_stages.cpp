@@ -19,13 +19,13 @@ struct Chain : Factors {
 // codelets, and elsewhere.
 constexpr struct {
     std::uint16_t radix, real_end, complex;
-} costs[] = {{2, 0, 17}, {3, 16, 28}, {4, 19, 37}, {5, 32, 54}, {6, 34, 65}, {7, 51, 85}, {8, 45, 87}, {9, 0, 115}, {10, 66, 123},
-    {11, 101, 165}, {12, 86, 147}, {13, 146, 216}, {14, 108, 191}, {15, 0, 215}, {16, 112, 206}, {20, 183, 292}, {24, 237, 0}, {28, 354, 0},
-    {32, 372, 0}};
+} costs[] = {{2, 12, 17}, {3, 16, 28}, {4, 19, 37}, {5, 32, 54}, {6, 34, 65}, {7, 51, 85}, {8, 45, 87}, {9, 0, 115}, {10, 66, 123},
+    {11, 101, 165}, {12, 86, 147}, {13, 146, 216}, {14, 108, 191}, {15, 0, 215}, {16, 112, 206}, {18, 174, 0}, {20, 183, 292}, {22, 258, 0},
+    {24, 237, 0}, {26, 396, 0}, {28, 354, 0}, {32, 372, 0}};
 
 // Tries all radices for the next stage of a chain that has brought spectra of length l together. Those behind the real end come in
 // falling order. Most vectors are short at one end of the chain.
-void search(u64 n, u64 l, const Chain& chain, Chain& best)
+void search(u64 n, u64 l, u64 together, const Chain& chain, Chain& best)
 {
     if (best.count && chain.cost >= best.cost) return;
     if (l == n) {
@@ -40,40 +40,50 @@ void search(u64 n, u64 l, const Chain& chain, Chain& best)
         const u64 m = n / (l * radix), bins = l / 2 + 1;
         Chain longer = chain;
         longer.radix[longer.count++] = radix;
-        if (real_end) longer.cost += 30 + 2 * radix + vectors((m + 1) / 2) * for_reals;
-        else if (m == 1) longer.cost += 50 + 5 * radix + vectors(bins) * for_bins;
-        else longer.cost += 50 + 2 * radix + bins * (20 + vectors(m) * for_bins * 15 / 16);
-        search(n, l * radix, longer, best);
+        if (real_end) longer.cost += 30 + 2 * radix + vectors((m * together + 1) / 2) * for_reals;
+        else if (m * together == 1) longer.cost += 50 + 5 * radix + vectors(bins) * for_bins;
+        else longer.cost += 50 + 2 * radix + bins * (20 + vectors(m * together) * for_bins * 15 / 16);
+        search(n, l * radix, together, longer, best);
     }
 }
 
-// Between two stages lie at most n bins.
+void execute_one_stage(const FftPlan& plan, const Cpx* in, Cpx* out)
+{
+    const FftStage& stage = *plan.get_data<FftStageList>().stage;
+    stage.codelet(&stage, in, out);
+}
+
+// Between two stages lie at most n bins of each transform. Half of the work buffer holds them.
 void execute_real_stages(const FftPlan& plan, const Cpx* in, Cpx* out)
 {
     const Scratch scratch(plan);
     Cpx* const spare = scratch;
     const auto& list = plan.get_data<FftStageList>();
     if (list.count == 2) list.stage[0].codelet(&list.stage[0], in, spare), list.stage[1].codelet(&list.stage[1], spare, out);
-    else run_chain(list, in, out, spare, spare + plan.dims[0].n);
+    else run_chain(list, in, out, spare, spare + plan.work_bytes / sizeof(Cpx) / 2);
 }
 
 bool build_stages(FftPlan& plan, const Factors& chain)
 {
-    const u64 n = plan.dims[0].n, last = chain.count - 1;
+    const auto [n, is, os] = plan.dims[0];
     const bool backward = plan.kind == Kind::c2r;
+    const u64 last = chain.count - 1, together = plan.howmany_rank ? plan.howmany[0].n : 1;
+    const bool neighbours = plan.howmany_rank && last > 0;  // a stage without others finds them as it finds columns
     constexpr u64 largest_radix = 32;
     Cpx* table;
     FftStageList* const list = fft_stage_list_create(plan, chain.count, n + chain.count * largest_radix, table);
     if (!list) return false;
     u64 l = 1;
     for (u64 s = 0; s <= last; ++s) {
-        const u64 radix = chain.radix[backward ? last - s : s], m = n / (l * radix);
-        const StagePlace place = s == 0 ? StagePlace::first : s == last ? StagePlace::last : StagePlace::middle;
-        list->stage[s] = {find_real_stage(plan.sign, place, radix), m, l, 1, 1, table, radix, plan.sign, 0, 0};
-        if (s != (backward ? last : 0)) {
+        const u64 from_real_end = backward ? last - s : s, radix = chain.radix[from_real_end], m = n / (l * radix);
+        const StagePlace end = from_real_end ? StagePlace::complex_end : StagePlace::real_end;
+        const StagePlace place = s > 0 && s < last ? StagePlace::middle : end;
+        list->stage[s] = {find_real_stage(plan.sign, place, radix, neighbours), m, l, s == 0 ? u64(is) : together,
+            s == last ? u64(os) : together, table, radix, plan.sign, 0, 0, together};
+        if (place != StagePlace::real_end) {
             const u64 bins = (backward ? m : l) / 2 + 1;
-            const bool complex_end = s == (backward ? 0 : last);
-            twiddles(table, n, radix, bins, backward ? l : m, plan.sign, complex_end ? 0 : 1);
+            const bool leg_by_leg = place == StagePlace::complex_end && !neighbours;
+            twiddles(table, n, radix, bins, backward ? l : m, plan.sign, leg_by_leg ? 0 : 1);
             table += (radix - 1) * bins;
         }
         l *= radix;
@@ -81,20 +91,60 @@ bool build_stages(FftPlan& plan, const Factors& chain)
     return true;
 }
 
-// Long transforms are better off as complex ones, which are made for the caches.
+bool solve_chain(FftPlan& plan, const Chain& chain)
+{
+    const u64 together = plan.howmany_rank ? plan.howmany[0].n : 1;
+    if (chain.count == 1) plan.install<execute_one_stage>("execute_one_real_stage");
+    else plan.install<execute_real_stages>("execute_real_stages");
+    return build_stages(plan, chain) && (chain.count == 1 || plan.create_work(2 * plan.dims[0].n * together * sizeof(Cpx)));
+}
+
+constexpr i64 longest = 32768;  // others are better off as complex ones, which are made for the caches
+
 bool solve_real_stages(FftPlan& plan, Kind kind)
 {
     const auto [n, is, os] = plan.dims[0];
-    if (plan.kind != kind || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n > 32768) return false;
+    if (plan.kind != kind || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n > longest) return false;
     Chain best;
-    search(n, 1, {}, best);
-    if (best.count < 2) return false;
-    if (!build_stages(plan, best) || !plan.create_work(2 * n * sizeof(Cpx))) return false;
-    plan.install<execute_real_stages>("execute_real_stages");
+    search(n, 1, 1, {}, best);
+    if (best.count < 2 || !solve_chain(plan, best)) return false;
     return !plan.measure || measure_stage_orders(plan, best, 1, [&](const Factors& order) { return build_stages(plan, order); });
 }
 
+// ---- Neighbours go through the stages together, as many as the cache holds ----
+
+template <class In, class Out> void execute_blocks(const FftPlan& plan, const In* in, Out* out)
+{
+    const i64 howmany = plan.howmany[0].n, block = plan.children[0].howmany[0].n;
+    for (i64 t = 0; t < howmany; t += block) plan.children[howmany - t < block].run(in + t, out + t);
+}
+
+bool solve_blocks(FftPlan& plan, i64 block)
+{
+    const i64 rest = plan.howmany[0].n % block;
+    if (!fft_plan_create_children(plan, rest ? 2 : 1)) return false;
+    if (plan.kind == Kind::r2c) plan.install<execute_blocks<Real, Cpx>>("execute_r2c_many_neighbours");
+    else plan.install<execute_blocks<Cpx, Real>>("execute_c2r_many_neighbours");
+    for (int k = 0; k < plan.child_count; ++k) {
+        plan.children[k].howmany[0].n = k == 0 ? block : rest;
+        if (!plan_with(plan.children[k], "solve_problem_real_many_stages")) return false;
+    }
+    return true;
+}
+
 }  // namespace
+
+// The chain is that of a whole block for any number of neighbours, else the last bits would tell how a batch was cut.
+bool solve_problem_real_many_stages(FftPlan& plan)
+{
+    const i64 n = plan.dims[0].n, most = 2 * most_side_by_side(n);
+    const bool neighbours = !plan.split && plan.is_batch_1d() && plan.howmany[0].is == 1 && plan.howmany[0].os == 1;
+    if ((plan.kind != Kind::r2c && plan.kind != Kind::c2r) || !neighbours || n > longest) return false;
+    Chain best;
+    if (n > 1) search(n, 1, most, {}, best);
+    if (best.count == 0) return false;
+    return best.count == 1 || plan.howmany[0].n <= most ? solve_chain(plan, best) : solve_blocks(plan, most);
+}
 
 bool solve_problem_r2c_1d_sorensen(FftPlan& plan) { return solve_real_stages(plan, Kind::r2c); }
 

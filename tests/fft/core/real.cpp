@@ -171,6 +171,8 @@ TYPED_TEST(RealData, BatchesAndDimensions)
             check<A>(in_place(n, howmany));
         }
     }
+    const std::vector<int> n = {260}, half = {131};  // more neighbours than go through a chain together
+    check<A>({n, 70, columns(n, 70), columns(half, 73)});
 }
 
 TYPED_TEST(RealData, AnyLayout)
