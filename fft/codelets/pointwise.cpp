@@ -1,6 +1,6 @@
 #include "fft/codelets/pointwise.hpp"
 
-#include "fft/codelets/sve.hpp"
+#include "fft/codelets/places.hpp"
 
 namespace VFFT {
 namespace {
@@ -16,11 +16,6 @@ template <class Step> INLINE void each_vector(i64 n, Step step)
 
 INLINE Vector load(svbool_t here, const Cpx* p, i64 t) { return svld1(here, &p->re + t); }
 INLINE void store(svbool_t here, Cpx* p, i64 t, Vector v) { svst1(here, &p->re + t, v); }
-INLINE Index load(svbool_t here, const Place* p, i64 t)
-{
-    static_assert(sizeof(Place) == sizeof(Cpx));
-    return svld1(here, reinterpret_cast<const Place::Index*>(reinterpret_cast<const Real*>(p) + t));
-}
 
 }  // namespace
 
@@ -31,24 +26,24 @@ void multiply(const Cpx* a, const Cpx* b, Cpx* out, i64 n)
 
 void gather(const Cpx* in, const Place* place, Cpx* out, i64 n)
 {
-    each_vector(n, [&](svbool_t here, i64 t) INLINED { store(here, out, t, gather(here, in, load(here, place, t))); });
+    each_vector(n, [&](svbool_t here, i64 t) INLINED { store(here, out, t, gather(here, in, load_places(here, place, t))); });
 }
 
 void gather(const Cpx* in, const Place* place, const Cpx* factor, Cpx* out, i64 n)
 {
-    each_vector(n,
-        [&](svbool_t here, i64 t) INLINED { store(here, out, t, times(gather(here, in, load(here, place, t)), load(here, factor, t))); });
+    each_vector(n, [&](svbool_t here, i64 t)
+                       INLINED { store(here, out, t, times(gather(here, in, load_places(here, place, t)), load(here, factor, t))); });
 }
 
 void scatter(const Cpx* in, const Place* place, Cpx* out, i64 n)
 {
-    each_vector(n, [&](svbool_t here, i64 t) INLINED { scatter(here, out, load(here, place, t), load(here, in, t)); });
+    each_vector(n, [&](svbool_t here, i64 t) INLINED { scatter(here, out, load_places(here, place, t), load(here, in, t)); });
 }
 
 void scatter(const Cpx* in, const Place* place, const Cpx* factor, Cpx* out, i64 n)
 {
-    each_vector(n,
-        [&](svbool_t here, i64 t) INLINED { scatter(here, out, load(here, place, t), times(load(here, in, t), load(here, factor, t))); });
+    each_vector(n, [&](svbool_t here, i64 t)
+                       INLINED { scatter(here, out, load_places(here, place, t), times(load(here, in, t), load(here, factor, t))); });
 }
 
 void split_sum(Cpx* first, Cpx* sum, Real scale, i64 n)

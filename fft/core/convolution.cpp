@@ -19,9 +19,10 @@ constexpr double cost_around = 15;  // of the product and of bringing and fetchi
 
 double vectors(i64 numbers) { return double((numbers * i64(sizeof(Cpx)) + 31) / 32); }
 
-double count_instructions(const ConvolutionChain& chain, i64 width)
+double count_instructions(const ConvolutionChain& chain)
 {
     const auto cost_of = [](u64 radix) { return std::ranges::find(costs, radix, [](const auto& row) { return u64(row.radix); })->cost; };
+    const i64 width = chain.width;
     double sum = cost_around * vectors(chain.length * width);
     i64 l = 1;
     for (int s = 0; s < chain.count; ++s) {
@@ -31,7 +32,7 @@ double count_instructions(const ConvolutionChain& chain, i64 width)
         else sum += 350 + l * (30 + 3 * radix + vectors(m * width) * (cost + 3 * radix));
         l *= radix;
     }
-    return sum;
+    return sum / double(width);
 }
 
 // Tries all chains whose radices rise, as the best ones do, from the last stage to the first.
@@ -43,7 +44,7 @@ struct Search {
     {
         ConvolutionChain found = chain;
         std::reverse(found.radix, found.radix + found.count);
-        found.cost = count_instructions(found, width);
+        found.width = width, found.cost = count_instructions(found);
         if (found.count > 1 && (!best.count || found.cost < best.cost)) best = found;
     }
 
@@ -51,7 +52,7 @@ struct Search {
     void extend(u64 first, double cost)
     {
         if (chain.length >= least) return finish();
-        const double numbers = vectors(least * width), cheapest_doubling = 5.1;
+        const double numbers = vectors(least * width) / double(width), cheapest_doubling = 5.1;
         const double to_come = cheapest_doubling * numbers * std::log2(double(least) / double(chain.length));
         if (chain.count == most_convolution_stages || (best.count && cost + to_come >= best.cost)) return;
         const i64 length = chain.length;
@@ -78,7 +79,7 @@ void repeat_pieces(Cpx* table, i64 numbers, i64 piece, i64 width)
 ConvolutionChain find_convolution_chain(i64 least, i64 most, i64 width)
 {
     Search search = {least, most, width};
-    search.extend(0, cost_around * vectors(least * width));
+    search.extend(0, cost_around * vectors(least * width) / double(width));
     return search.best;
 }
 
@@ -88,8 +89,8 @@ void Convolution::make_stages(
     FftStage* stage, const StageFamilies& families, const Factors& order, i64 sign, int split, i64 piece, Cpx*& table)
 {
     i64 l = 1;
-    for (int s = 0; s < count; ++s) {
-        const auto& codelets = s == 0 ? *families.first : s == count - 1 ? *families.last : *families.middle;
+    for (int s = 0; s < order.count; ++s) {
+        const auto& codelets = s == 0 ? *families.first : s == order.count - 1 ? *families.last : *families.middle;
         const i64 radix = order.radix[s], m = length / (l * radix), in_m = s < split ? width : 1, in_l = width / in_m;
         stage[s] = {codelets.find(radix, sign), u64(m * in_m), u64(l * in_l), 1, 1, table, u64(radix), sign, 0, 0};
         if (s > 0) {
@@ -102,15 +103,13 @@ void Convolution::make_stages(
     }
 }
 
-Cpx* Convolution::build(const ConvolutionChain& chain, i64 sequences, i64 back_sign, Cpx* tables)
+void Convolution::build(i64 back_sign, Cpx* tables)
 {
-    length = chain.length, width = sequences, count = chain.count, piece = chain.radix[count - 1];
     spectrum = tables, tables += length * width;
     Factors reversed = chain;
-    std::reverse(reversed.radix, reversed.radix + count);
-    make_stages(there, {&sve_first, &sve_middle, &sve_last}, chain, -1, count - 1, 1, tables);
+    std::reverse(reversed.radix, reversed.radix + chain.count);
+    make_stages(there, {&sve_first, &sve_middle, &sve_last}, chain, -1, chain.count - 1, 1, tables);
     make_stages(back, {&sve_dit_first, &sve_dit_middle, &sve_dit_last}, reversed, back_sign, 1, piece, tables);
-    return tables;
 }
 
 void Convolution::fix(Cpx* z)

@@ -13,9 +13,9 @@ namespace VFFT {
 
 constexpr int most_convolution_stages = 16;
 
-// The radices of a length, and about how many instructions a convolution of so many sequences takes.
+// How some sequences of a length are convolved side by side: the radices, and about how many instructions it takes for each.
 struct ConvolutionChain : Factors {
-    i64 length = 1;
+    i64 length = 1, width = 1;
     double cost = 0;
 };
 
@@ -27,13 +27,17 @@ class Convolution
 public:
     i64 length, width;  // of a sequence, and how many there are
 
-    // How many numbers the tables take, and what is convolved with its neighbours in memory: a number for each sequence behind them.
-    static i64 table_size(i64 length, i64 width) { return 4 * length * width; }
-    static i64 buffer_size(i64 length, i64 width) { return (2 * length + 1) * width; }
-    i64 buffer_size() const { return buffer_size(length, width); }
+    explicit Convolution(const ConvolutionChain& chain)
+        : length(chain.length), width(chain.width), chain(chain), piece(chain.radix[chain.count - 1])
+    {
+    }
 
-    // Returns the end of its tables. The result comes in reverse order if the sign of the second transform is that of the first, -1.
-    Cpx* build(const ConvolutionChain& chain, i64 width, i64 back_sign, Cpx* tables);
+    // How many numbers its tables take, and the sequences with spare memory and another number for each between the two.
+    i64 table_size() const { return 4 * length * width; }
+    i64 work_size() const { return (2 * length + 1) * width; }
+
+    // The result comes in reverse order if the sign of the second transform is that of the first, -1.
+    void build(i64 back_sign, Cpx* tables);
 
     // Takes the fixed sequence, which lies in z as often as there are others.
     void fix(Cpx* z);
@@ -52,7 +56,7 @@ public:
     }
 
 protected:
-    int count;
+    ConvolutionChain chain;
     i64 piece;
     FftStage there[most_convolution_stages], back[most_convolution_stages];
     Cpx* spectrum;
@@ -62,7 +66,7 @@ protected:
     // With every stage the buffers change places. Returns the one with the result.
     Cpx* run_stages(const FftStage* stage, Cpx* z, Cpx* other) const
     {
-        for (int s = 0; s < count; ++s, std::swap(z, other)) stage[s].codelet(&stage[s], z, other);
+        for (int s = 0; s < chain.count; ++s, std::swap(z, other)) stage[s].codelet(&stage[s], z, other);
         return z;
     }
 };

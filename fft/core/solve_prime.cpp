@@ -1,8 +1,11 @@
-// Lengths with a prime factor above 37, for which there are no codelets. All these factors together, p, are the first stage of
-// the chain. It computes transforms of length p as cyclic convolutions, through transforms of a length that has codelets.
+// Lengths with a prime factor above 37, for which there are no codelets. All these factors together, p, are the first stage of the
+// chain. It computes transforms of length p by their definition, which suits the smallest, or as cyclic convolutions.
+#include <cmath>
 #include <cstring>
 #include <limits>
+#include <new>
 
+#include "fft/codelets/odd_length.hpp"
 #include "fft/core/convolution.hpp"
 #include "fft/core/measure.hpp"
 #include "fft/core/twiddle.hpp"
@@ -10,28 +13,77 @@
 namespace VFFT {
 namespace {
 
+// Each way to transform m neighbouring sequences of length p says at first what it costs, and how much memory it takes. Then it
+// prepares its tables, and may use the work space for that. It runs on `width` sequences at once, whose elements are m apart.
+
+struct Definition : OddLength {
+    static constexpr i64 width = 1, least_memory = 1;  // the latter for each element
+
+    static double count_instructions(i64 p, i64)
+    {
+        if (p > 255) return INFINITY;
+        const i64 lanes = 32 / sizeof(Real), vectors = (p / 2 + lanes) / lanes, blocks = (vectors + 5) / 6,
+                  groups = (p / 2 + group - 1) / group;
+        return double(groups * (24 * vectors + (10 + 4 * i64(sizeof(Real))) * blocks) + 40 * vectors);
+    }
+
+    Definition(i64 p, i64) : OddLength{p / 2, nullptr, nullptr, nullptr} {}
+    i64 table_size() const { return (2 + rows()) * (half + 1) + behind; }
+    i64 work_size() const { return 2 * rows(); }
+
+    void prepare(i64 p, i64 m, i64 sign, Cpx* tables, Cpx*)
+    {
+        Place *const up = reinterpret_cast<Place*>(tables), *const down = up + half + 1;
+        Real* factor = &tables[2 * (half + 1)].re;
+        places = up, mirrored = down, factors = factor;
+        for (i64 k = 0; k <= half; ++k) up[k] = Place::of(k * m), down[k] = Place::of((p - k) % p * m);
+        for (i64 first = 1; first <= half; first += group)
+            for (const auto part : {&Cpx::re, &Cpx::im})
+                for (i64 j = first; j < first + group; ++j, factor += half + 1)
+                    for (i64 k = 0; j <= half && k <= half; ++k) factor[k] = fft_twiddle_exact(sign * j * k, p).*part;
+    }
+
+    void run(const Cpx* x, Cpx* y, Cpx* work) const { transform(x, y, work); }
+};
+
+// As many sequences are convolved at once as fit the second-level cache with all tables, but without a rest.
+ConvolutionChain find_chain(i64 least, i64 most, i64 m)
+{
+    i64 width = std::clamp<i64>(65536 / sizeof(Cpx) / least, 1, m);
+    while (m % width) --width;
+    return find_convolution_chain(least, most, width);
+}
+
+double count_instructions(const ConvolutionChain& chain) { return chain.count ? chain.cost : INFINITY; }
+
 // For a prime p, the numbers 1 to p-1 are the powers of one of them. In the order of their exponents, x without x[0] is
 // convolved to the result without its sum, in reverse.
 struct Rader : Convolution {
     const Place* places;  // of x in that order, and of x[0] behind
 
-    static constexpr i64 growth = 1, back_sign = -1;  // the second reversal brings the result into the order of the data
-    static bool accepts(i64 p) { return fft_is_prime(p) && !fft_has_large_prime_factor(p - 1); }
-    static ConvolutionChain find_chain(i64 p, i64 width) { return find_convolution_chain(p - 1, p - 1, width); }
-
-    void prepare(i64 p, i64 stride, i64 sign, Cpx* tables, Cpx* z)
+    static constexpr i64 least_memory = 8;
+    static double count_instructions(i64 p, i64 m)
     {
-        Place* const place_of = reinterpret_cast<Place*>(tables);
+        return fft_is_prime(p) && !fft_has_large_prime_factor(p - 1) ? VFFT::count_instructions(find_chain(p - 1, p - 1, m)) : INFINITY;
+    }
+
+    Rader(i64 p, i64 m) : Convolution(find_chain(p - 1, p - 1, m)) {}
+    i64 table_size() const { return Convolution::table_size() + (length + 1) * width; }
+
+    void prepare(i64 p, i64 m, i64 sign, Cpx* tables, Cpx* z)
+    {
+        Place* const place_of = reinterpret_cast<Place*>(tables + Convolution::table_size());
         places = place_of;
         const i64 root = find_root(p);
         for (i64 k = 0, power = 1; k < length; ++k, power = times(power, root, p))
             for (i64 q = 0; q < width; ++q) {
-                place_of[place(k, q)] = Place::of(power * stride + q);
+                place_of[place(k, q)] = Place::of(power * m + q);
                 z[place(k ? length - k : 0, q)] = fft_twiddle_exact(sign * power, p);
             }
         for (i64 q = 0; q < width; ++q) place_of[length * width + q] = Place::of(q);
+        build(-1, tables);  // the second reversal brings the result into the order of the data
         fix(z);
-        std::fill_n(spectrum, width, Cpx{1, 0});  // the sum is -1, and split_sum has seen to it
+        std::fill_n(spectrum, width, Cpx{1, 0});  // the sum is -1, and split_sum sees to it
     }
 
     // x[0] is part of every result, so it joins their common term.
@@ -79,15 +131,17 @@ struct Bluestein : Convolution {
     const Cpx* chirp;
     i64 used, whole;  // places in pieces that hold any data, and in those that hold nothing else
 
-    static constexpr i64 growth = 2, back_sign = 1;
-    static bool accepts(i64) { return true; }
-    static ConvolutionChain find_chain(i64 p, i64 width) { return find_convolution_chain(2 * p - 1, 5 * p / 2, width); }
+    static constexpr i64 least_memory = 16;
+    static double count_instructions(i64 p, i64 m) { return VFFT::count_instructions(find_chain(2 * p - 1, 5 * p / 2, m)); }
+
+    Bluestein(i64 p, i64 m) : Convolution(find_chain(2 * p - 1, 5 * p / 2, m)) {}
+    i64 table_size() const { return Convolution::table_size() + 2 * length * width; }
 
     // What is left of the last piece stands for the first element, times 0.
-    void prepare(i64 p, i64 stride, i64 sign, Cpx* tables, Cpx* z)
+    void prepare(i64 p, i64 m, i64 sign, Cpx* tables, Cpx* z)
     {
-        Place* const place_of = reinterpret_cast<Place*>(tables);
-        Cpx* const factor = tables + length * width;
+        Cpx* const factor = tables + Convolution::table_size();
+        Place* const place_of = reinterpret_cast<Place*>(factor + length * width);
         places = place_of, chirp = factor;
         whole = place(p / piece * piece, 0), used = width == 1 ? p : whole + piece * width;
         for (i64 k = 0; k < piece; ++k)
@@ -95,11 +149,12 @@ struct Bluestein : Convolution {
         for (i64 k = 0, square = 0; k < p; square = (square + 2 * k + 1) % (2 * p), ++k) {  // k*k modulo 2p
             const Cpx phase = fft_twiddle_exact(sign * square, 2 * p), conjugate = {phase.re, Real(-phase.im)};
             for (i64 q = 0; q < width; ++q) {
-                place_of[place(k, q)] = Place::of(k * stride + q);
+                place_of[place(k, q)] = Place::of(k * m + q);
                 factor[place(k, q)] = phase;
                 z[place(k, q)] = z[place(k ? length - k : 0, q)] = conjugate;
             }
         }
+        build(1, tables);
         fix(z);
     }
 
@@ -113,37 +168,19 @@ struct Bluestein : Convolution {
     }
 };
 
-// A convolution of any kind has so many numbers of memory for each that it convolves.
-constexpr i64 numbers_for_each = 8;
-
-// How many of m transforms go side by side: those that fit the second-level cache with their tables, but without a rest.
-template <class Method> i64 choose_width(i64 p, i64 m)
-{
-    constexpr i64 cache = 524288 / numbers_for_each / sizeof(Cpx);
-    i64 width = std::clamp<i64>(cache / (Method::growth * p), 1, m);
-    while (m % width) --width;
-    return width;
-}
-
-// In single and half precision, 47 and 59 are among those whose convolution has a radix that is slower than a longer convolution.
-bool is_slower(const ConvolutionChain& rader, i64 width, i64 p, i64 m)
-{
-    const i64 rival_width = choose_width<Bluestein>(p, m);
-    return rader.cost / double(width) > Bluestein::find_chain(p, rival_width).cost / double(rival_width);
-}
-
-template <class Method> void execute_prime(const FftPlan& plan, const Cpx* in, Cpx* out)
+template <class Way> void execute_prime(const FftPlan& plan, const Cpx* in, Cpx* out)
 {
     const Scratch scratch(plan);
     const auto& list = plan.get_data<FftStageList>();
-    const auto& method = *static_cast<const Method*>(list.first_tables);
+    const auto& way = *static_cast<const Way*>(list.first_tables);
     Cpx* const work = scratch;
-    run_chain_between_copies(plan, list, in, out, work + method.buffer_size(), [&](const FftStage& stage, const Cpx* x, Cpx* y) {
-        for (u64 q = 0; q < stage.m; q += method.width) method.run(x + q, y + q, work);
+    run_chain_between_copies(plan, list, in, out, work + way.work_size(), [&](const FftStage& stage, const Cpx* x, Cpx* y) {
+        for (u64 q = 0; q < stage.m; q += way.width) way.run(x + q, y + q, work);
     });
 }
 
-template <class Method> bool solve(FftPlan& plan, const char* executor)
+// Takes a problem if no other way is faster, or to have it measured.
+template <class Way, class... Others> bool solve(FftPlan& plan, const char* executor)
 {
     constexpr StageFamilies families = {nullptr, &sve_middle, &sve_last};
     const i64 n = plan.dims[0].n;
@@ -151,18 +188,17 @@ template <class Method> bool solve(FftPlan& plan, const char* executor)
     if (u64(n) > std::numeric_limits<Place::Index>::max() / Place::parts) return false;
     const Factors factors = fft_factor_c2c(plan, n);
     const i64 p = factors.radix[0], m = n / p;
-    const i64 width = choose_width<Method>(p, m), numbers = numbers_for_each * Method::growth * p * width + 3 * n;
-    if (!fft_has_memory(numbers * sizeof(Cpx)) || !Method::accepts(p)) return false;  // asked before any search
-    const ConvolutionChain chain = Method::find_chain(p, width);
-    if (std::is_same_v<Method, Rader> && !plan.measure && is_slower(chain, width, p, m)) return false;
-    if (!chain.count || !plan.create_work((Convolution::buffer_size(chain.length, width) + 2 * n) * sizeof(Cpx))) return false;
-    plan.install<execute_prime<Method>>(executor);
+    if (!fft_has_memory((Way::least_memory * p + 3 * n) * sizeof(Cpx))) return false;  // asked before any search
+    const double cost = Way::count_instructions(p, m);
+    if (cost == INFINITY || (!plan.measure && ((Others::count_instructions(p, m) < cost) || ...))) return false;
+
+    const Way sizes(p, m);
+    if (!plan.create_work((sizes.work_size() + 2 * n) * sizeof(Cpx))) return false;
+    plan.install<execute_prime<Way>>(executor);
     const auto build = [&](const Factors& order) {
-        const u64 numbers = Convolution::table_size(chain.length, width) + 2 * (chain.length + 1) * width;
-        if (!fft_stage_list_build(plan, families, order, sizeof(Method) + numbers * sizeof(Cpx))) return false;
-        Method* const method = static_cast<Method*>(plan.get_data<FftStageList>().first_tables);
-        Cpx* const rest = method->build(chain, width, Method::back_sign, reinterpret_cast<Cpx*>(method + 1));
-        method->prepare(p, m, plan.sign, rest, static_cast<Cpx*>(plan.work));
+        if (!fft_stage_list_build(plan, families, order, sizeof(Way) + sizes.table_size() * sizeof(Cpx))) return false;
+        Way* const way = new (plan.get_data<FftStageList>().first_tables) Way(sizes);
+        way->prepare(p, m, plan.sign, reinterpret_cast<Cpx*>(way + 1), static_cast<Cpx*>(plan.work));
         return true;
     };
     return build(factors) && (!plan.measure || measure_stage_orders(plan, factors, 1, build));
@@ -170,7 +206,9 @@ template <class Method> bool solve(FftPlan& plan, const char* executor)
 
 }  // namespace
 
-bool solve_problem_c2c_1d_rader_sve(FftPlan& plan) { return solve<Rader>(plan, "execute_1d_rader_sve"); }
+bool solve_problem_c2c_1d_odd_sve(FftPlan& plan) { return solve<Definition, Rader, Bluestein>(plan, "execute_1d_odd_sve"); }
+
+bool solve_problem_c2c_1d_rader_sve(FftPlan& plan) { return solve<Rader, Bluestein>(plan, "execute_1d_rader_sve"); }
 
 bool solve_problem_c2c_1d_bluestein_sve(FftPlan& plan) { return solve<Bluestein>(plan, "execute_1d_bluestein_sve"); }
 

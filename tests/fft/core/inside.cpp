@@ -173,13 +173,14 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
     const std::vector<int> radices = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 32, 37, 64};
     const std::vector<int> chains = {22, 64, 74, 96, 210, 1000, 1024, 1024 * 5, 29 * 31, 31 * 37 * 2, 23 * 19 * 3};
     const std::vector<int> sve_radices = {2, 3, 5, 8, 13, 16, 24, 37, 64};
-    const std::vector<int> primes = {41, 47 * 16, 43 * 31 * 24}, any_factors = {41, 83, 166, 41 * 43, 83 * 31 * 8};
+    const std::vector<int> primes = {41, 47 * 16, 43 * 31 * 24}, small_primes = {41, 43 * 2, 67, 83 * 31 * 8, 251},
+                           any_factors = {41, 83, 166, 41 * 43, 83 * 31 * 8};
     std::vector<Row> rows = {{"solve_problem_c2c_1d_direct_sve", sve_radices, 1, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 1, 1, 0},
         {"solve_problem_c2c_1d_sve", chains, 3, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 7, 7, 1},
         {"solve_problem_c2c_1d_sve", chains, 9, 8, 1}, {"solve_problem_c2c_many_direct_parallel_sve", radices, 21, 19, 1},
-        {"solve_problem_c2c_1d_rader_sve", primes, 1, 1, 0}, {"solve_problem_c2c_1d_rader_sve", primes, 3, 1, 0},
-        {"solve_problem_c2c_1d_dit_sve", {16, 64, 1000, 16384}, 1, 1, 0}, {"solve_problem_c2c_1d_bluestein_sve", any_factors, 1, 1, 0},
-        {"solve_problem_c2c_1d_bluestein_sve", any_factors, 2, 1, 0}};
+        {"solve_problem_c2c_1d_odd_sve", small_primes, 1, 1, 0}, {"solve_problem_c2c_1d_rader_sve", primes, 1, 1, 0},
+        {"solve_problem_c2c_1d_rader_sve", primes, 3, 1, 0}, {"solve_problem_c2c_1d_dit_sve", {16, 64, 1000, 16384}, 1, 1, 0},
+        {"solve_problem_c2c_1d_bluestein_sve", any_factors, 1, 1, 0}, {"solve_problem_c2c_1d_bluestein_sve", any_factors, 2, 1, 0}};
     if (has_neon_codelets)
         rows.insert(rows.end(),
             {{"solve_problem_c2c_1d_direct_neon", radices, 1, 1, 0}, {"solve_problem_c2c_1d_direct_discrete_neon", radices, 2, 1, 0},
