@@ -21,6 +21,18 @@ struct Columns {
 template <int R, class T> class Addresses
 {
 public:
+    // Each address is made from the one before, by a single addition.
+    INLINE Addresses(T* first, i64 distance) : first(first)
+    {
+        base[0] = first, offset[0] = 0;
+        unroll<shared - 1>([&](auto i) INLINED { offset[i + 1] = offset[i] + distance; });
+        distance *= shared;
+        unroll<bases - 1>([&](auto i) INLINED {
+            base[i + 1] = base[i] + distance;
+            asm("" : "+r"(base[i + 1]));  // or the compiler would compute every address for every column
+        });
+    }
+
     // The outputs of a backward transform lie in reverse order behind the first one.
     INLINE Addresses(T* first, i64 distance, Direction direction) : first(first)
     {
@@ -28,7 +40,7 @@ public:
         if (direction == Direction::backward) distance = -distance;
         unroll<bases>([&](auto i) INLINED {
             base[i] = i == 0 && shared == 1 ? first : others + i * shared * distance;
-            asm("" : "+r"(base[i]));  // or the compiler would compute every address for every column
+            asm("" : "+r"(base[i]));
         });
         unroll<shared>([&](auto i) INLINED { offset[i] = i * distance; });
     }

@@ -11,14 +11,16 @@ namespace {
 
 using Reals = Blocks<Real>;
 
-// Calls step(lanes) for one vector after the other of a row of reals, and returns how many they had room for.
+// Calls step(lanes) for one vector after the other of a row of reals, which has at least one, and returns how many they had room for.
 template <class Step> INLINE i64 each_vector(i64 reals, Step step)
 {
     i64 t = 0;
-    for (svbool_t here = Sve<Real>::below(t, reals); svptest_first(Sve<Real>::all(), here); here = Sve<Real>::below(t, reals)) {
+    svbool_t here = Sve<Real>::below(0, reals);
+    do {
         step(here);
         t += Sve<Real>::lanes();
-    }
+        here = Sve<Real>::below(t, reals);
+    } while (svptest_first(Sve<Real>::all(), here));
     return t;
 }
 
@@ -30,8 +32,11 @@ template <int R, class T> struct MirroredAddresses {
 
     INLINE MirroredAddresses(T* first, i64 distance, i64 down) : down(down)
     {
-        unroll<R / 2 + 1>([&](auto i) INLINED { base[i] = first + i * distance; });
-        unroll<R / 2 + 1>([&](auto i) INLINED { asm("" : "+r"(base[i])); });
+        base[0] = first;
+        unroll<R / 2>([&](auto i) INLINED {
+            base[i + 1] = base[i] + distance;
+            asm("" : "+r"(base[i + 1]));
+        });
     }
     static constexpr bool is_mirrored(int p) { return 2 * p >= R; }
     INLINE T* operator[](int p) const { return is_mirrored(p) ? base[R - p] + down : base[p] + up; }
@@ -87,10 +92,10 @@ template <int R, class Body> INLINE void with_twiddles(const Cpx* twiddles, Body
 // imaginary parts is not read. They are in legs 0 and R/2 of bin 0, or in the middle leg of the last bin.
 template <int R> void split_one(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 m = s->m, reals = m / 2 * 2 + 2, lanes = Sve<Real>::lanes();
+    const i64 m = s->m, reals = s->m / 2 * 2 + 2, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
         MirroredAddresses<R, const Real> from(&in->re, 2 * m, 2 - lanes);
-        Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals, Direction::forward);
+        Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals);
         Index apart = every(R);
         svbool_t not_read = Sve<Real>::below(0, 2);
         i64 left = reals - (m % 2 == 0);
@@ -126,7 +131,7 @@ template <int R, bool of_callers> void split_rows(const FftStage* s, const Cpx* 
     const i64 m = s->m, row = 2 * s->l * s->together, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
         MirroredAddresses<R, const Real> from(&in->re, m * in_row, 0);
-        Addresses<R, Real> to(&out->re, row, Direction::forward);
+        Addresses<R, Real> to(&out->re, row);
         const Cpx* twiddles = s->twiddles;
         for (i64 k = 0; k <= m / 2; ++k, twiddles += R - 1) {
             const auto not_read = [&](int p) INLINED { return 2 * (k + p * m) % (R * m) == 0 ? imaginary_lanes() : svpfalse(); };
@@ -160,10 +165,10 @@ template <int R> void split_neighbours(const FftStage* s, const Cpx* in, Cpx* ou
 // Spectra of the length of the radix become reals.
 template <int R> void split_to_reals(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 l = s->l, lanes = Sve<Real>::lanes();
-    Addresses<R / 2 + 1, const Real> from(&in->re, 2 * l * s->in_stride, Direction::forward);
-    Addresses<R, Real> to(&out->re, l * s->out_stride, Direction::forward);
-    each_vector(l * s->together, [&](svbool_t here) INLINED {
+    const i64 lanes = Sve<Real>::lanes();
+    Addresses<R / 2 + 1, const Real> from(&in->re, 2 * s->in_stride);
+    Addresses<R, Real> to(&out->re, s->out_stride);
+    each_vector(s->together, [&](svbool_t here) INLINED {
         registers<Vector, R>([&](auto x) INLINED {
             unroll<R / 2 + 1>([&](auto k) INLINED {
                 const auto bin = svld2(here, from[k]);
@@ -181,10 +186,10 @@ template <int R> void split_to_reals(const FftStage* s, const Cpx* in, Cpx* out)
 
 template <int R> void join_reals(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 m = s->m, lanes = Sve<Real>::lanes();
-    Addresses<R, const Real> from(&in->re, m * s->in_stride, Direction::forward);
-    Addresses<R / 2 + 1, Real> to(&out->re, 2 * m * s->out_stride, Direction::forward);
-    each_vector(m * s->together, [&](svbool_t here) INLINED {
+    const i64 lanes = Sve<Real>::lanes();
+    Addresses<R, const Real> from(&in->re, s->in_stride);
+    Addresses<R / 2 + 1, Real> to(&out->re, 2 * s->out_stride);
+    each_vector(s->together, [&](svbool_t here) INLINED {
         registers<Vector, R>([&](auto x) INLINED {
             forward<Whole<R>, Vector>([&](i64 q) INLINED { return svld1(here, from[q]); }, x, x);
             unroll<R / 2 + 1>([&](auto k) INLINED {
@@ -202,7 +207,7 @@ template <int R> void join_rows(const FftStage* s, const Cpx* in, Cpx* out, i64 
 {
     const i64 l = s->l, row = 2 * s->m * s->together, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
-        Addresses<R, const Real> from(&in->re, row, Direction::forward);
+        Addresses<R, const Real> from(&in->re, row);
         MirroredAddresses<R, Real> to(&out->re, l * out_row, 0);
         const Cpx* twiddles = s->twiddles;
         for (i64 k = 0; k <= l / 2; ++k, twiddles += R - 1)
@@ -244,10 +249,10 @@ template <int R> void join_to_neighbours(const FftStage* s, const Cpx* in, Cpx* 
 
 template <int R> void join_to_one(const FftStage* s, const Cpx* in, Cpx* out)
 {
-    const i64 l = s->l, reals = l / 2 * 2 + 2, lanes = Sve<Real>::lanes();
+    const i64 l = s->l, reals = s->l / 2 * 2 + 2, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
         MirroredAddresses<R, Real> to(&out->re, 2 * l, 2 - lanes);
-        Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals, Direction::forward);
+        Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals);
         Index apart = every(R);
         each_vector(reals, [&](svbool_t here) INLINED {
             const auto leg = [&](auto q) INLINED {
@@ -271,13 +276,12 @@ template <int R> void join_to_one(const FftStage* s, const Cpx* in, Cpx* out)
 
 // ---- The real end of neighbours ----
 
-// Between elements there may be gaps. Then each of them is a row of its own, which the codelet takes for a stage without others.
+// Where there are gaps between elements, each of them is a row of its own.
 template <StageFn codelet, class In, class Out> void run_real_end(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const u64 rows = s->m * s->l, is = s->in_stride, os = s->out_stride;
-    if (is == s->together && os == s->together) return codelet(s, in, out);
     FftStage row = *s;
-    row.m = row.l = 1, row.in_stride = rows * is, row.out_stride = rows * os;
+    row.in_stride = rows * is, row.out_stride = rows * os;
     const In* from = reinterpret_cast<const In*>(in);
     Out* to = reinterpret_cast<Out*>(out);
     for (u64 j = 0; j < rows; ++j, from += is, to += os) codelet(&row, reinterpret_cast<const Cpx*>(from), reinterpret_cast<Cpx*>(to));

@@ -58,9 +58,26 @@ void execute_real_stages(const FftPlan& plan, const Cpx* in, Cpx* out)
 {
     const Scratch scratch(plan);
     Cpx* const spare = scratch;
-    const auto& list = plan.get_data<FftStageList>();
-    if (list.count == 2) list.stage[0].codelet(&list.stage[0], in, spare), list.stage[1].codelet(&list.stage[1], spare, out);
-    else run_chain(list, in, out, spare, spare + plan.work_bytes / sizeof(Cpx) / 2);
+    run_chain(plan.get_data<FftStageList>(), in, out, spare, spare + plan.work_bytes / sizeof(Cpx) / 2);
+}
+
+// The same for few of them, which would otherwise spend much of their time on the way to the stages.
+constexpr u64 most_on_stack = 512;
+void execute_two_real_stages(const FftPlan& plan, const Cpx* in, Cpx* out)
+{
+    Cpx between[most_on_stack];
+    const FftStage* const stage = plan.get_data<FftStageList>().stage;
+    stage[0].codelet(&stage[0], in, between);
+    stage[1].codelet(&stage[1], between, out);
+}
+
+// Without gaps between them, the columns of the real end are a single row.
+void join_columns(FftStage& stage)
+{
+    const u64 rows = stage.m * stage.l;
+    if (rows > 1 && (stage.in_stride != stage.together || stage.out_stride != stage.together)) return;
+    stage.codelet = find_real_stage(stage.sign, StagePlace::real_end, stage.radix, false);
+    stage.in_stride *= rows, stage.out_stride *= rows, stage.together *= rows;
 }
 
 bool build_stages(FftPlan& plan, const Factors& chain)
@@ -68,7 +85,7 @@ bool build_stages(FftPlan& plan, const Factors& chain)
     const auto [n, is, os] = plan.dims[0];
     const bool backward = plan.kind == Kind::c2r;
     const u64 last = chain.count - 1, together = plan.howmany_rank ? plan.howmany[0].n : 1;
-    const bool neighbours = plan.howmany_rank && last > 0;  // a stage without others finds them as it finds columns
+    const bool neighbours = plan.howmany_rank;
     constexpr u64 largest_radix = 32;
     Cpx* table;
     FftStageList* const list = fft_stage_list_create(plan, chain.count, n + chain.count * largest_radix, table);
@@ -78,9 +95,11 @@ bool build_stages(FftPlan& plan, const Factors& chain)
         const u64 from_real_end = backward ? last - s : s, radix = chain.radix[from_real_end], m = n / (l * radix);
         const StagePlace end = from_real_end ? StagePlace::complex_end : StagePlace::real_end;
         const StagePlace place = s > 0 && s < last ? StagePlace::middle : end;
-        list->stage[s] = {find_real_stage(plan.sign, place, radix, neighbours), m, l, s == 0 ? u64(is) : together,
-            s == last ? u64(os) : together, table, radix, plan.sign, 0, 0, together};
-        if (place != StagePlace::real_end) {
+        FftStage& stage = list->stage[s];
+        stage = {find_real_stage(plan.sign, place, radix, neighbours), m, l, s == 0 ? u64(is) : together, s == last ? u64(os) : together,
+            table, radix, plan.sign, 0, 0, together};
+        if (place == StagePlace::real_end) join_columns(stage);
+        else {
             const u64 bins = (backward ? m : l) / 2 + 1;
             const bool leg_by_leg = place == StagePlace::complex_end && !neighbours;
             twiddles(table, n, radix, bins, backward ? l : m, plan.sign, leg_by_leg ? 0 : 1);
@@ -93,10 +112,12 @@ bool build_stages(FftPlan& plan, const Factors& chain)
 
 bool solve_chain(FftPlan& plan, const Chain& chain)
 {
-    const u64 together = plan.howmany_rank ? plan.howmany[0].n : 1;
+    const u64 bins = plan.dims[0].n * (plan.howmany_rank ? plan.howmany[0].n : 1);
+    const bool on_stack = chain.count == 2 && bins <= most_on_stack;
     if (chain.count == 1) plan.install<execute_one_stage>("execute_one_real_stage");
+    else if (on_stack) plan.install<execute_two_real_stages>("execute_two_real_stages");
     else plan.install<execute_real_stages>("execute_real_stages");
-    return build_stages(plan, chain) && (chain.count == 1 || plan.create_work(2 * plan.dims[0].n * together * sizeof(Cpx)));
+    return build_stages(plan, chain) && (chain.count == 1 || on_stack || plan.create_work(2 * bins * sizeof(Cpx)));
 }
 
 constexpr i64 longest = 32768;  // others are better off as complex ones, which are made for the caches
