@@ -40,7 +40,11 @@ template <int R, class T> struct MirroredAddresses {
     }
     static constexpr bool is_mirrored(int p) { return 2 * p >= R; }
     INLINE T* operator[](int p) const { return is_mirrored(p) ? base[R - p] + down : base[p] + up; }
-    INLINE void advance(i64 up_by, i64 down_by) { up += up_by, down += down_by; }
+    INLINE void advance(i64 up_by, i64 down_by)
+    {
+        up += up_by, down += down_by;
+        asm("" : "+r"(down));  // or the compiler would count bytes, which addresses can't have as an index
+    }
 };
 
 // The lanes of imaginary parts.
@@ -58,12 +62,37 @@ INLINE svfloat64_t reversed(svfloat64_t v)
     return svtbl(v, sveor_x(svptrue_b64(), from_last, 1));
 }
 
-// What an index vector grows by from one vector of bins to the next, which lie R numbers apart.
-template <int R> INLINE Index next_bins(Index apart)
+// Complex numbers that lie R apart, from p on: their addresses, to which instructions can add a few places more. Half precision has
+// only indices.
+#if VFFT_BITS == 64
+template <int R> INLINE svuint64_t places(const Cpx* p)
 {
-    const i64 step = R * Sve<Real>::lanes() / (sizeof(Real) == 8 ? 1 : 2);
-    return svadd_x(svptrue_b8(), apart, step);
+    const svuint64_t re = svindex_u64(reinterpret_cast<u64>(p), R * sizeof(Cpx));
+    return svzip1(re, svadd_x(svptrue_b64(), re, sizeof(Real)));
 }
+INLINE Vector load_from(const Cpx*, Index places, i64 more, svbool_t here)
+{
+    return svld1_gather_offset_f64(here, places, more * sizeof(Cpx));
+}
+INLINE void store_to(Cpx*, Index places, i64 more, svbool_t here, Vector v) { svst1_scatter_offset(here, places, more * sizeof(Cpx), v); }
+#elif VFFT_BITS == 32
+template <int R> INLINE svuint64_t places(const Cpx* p) { return svindex_u64(reinterpret_cast<u64>(p), R * sizeof(Cpx)); }
+INLINE Vector load_from(const Cpx*, Index places, i64 more, svbool_t here)
+{
+    return svreinterpret_f32(svld1_gather_offset_u64(here, places, more * sizeof(Cpx)));
+}
+INLINE void store_to(Cpx*, Index places, i64 more, svbool_t here, Vector v)
+{
+    svst1_scatter_offset(here, places, more * sizeof(Cpx), svreinterpret_u64(v));
+}
+#else
+template <int R> INLINE svuint32_t places(const Cpx*) { return svindex_u32(0, R); }
+INLINE Vector load_from(const Cpx* p, Index places, i64 more, svbool_t here) { return gather(here, p + more, places); }
+INLINE void store_to(Cpx* p, Index places, i64 more, svbool_t here, Vector v) { scatter(here, p + more, places, v); }
+#endif
+
+// The places of the next vector.
+template <int R> INLINE Index next(Index places) { return svadd_x(svptrue_b8(), places, R * (sizeof(Real) == 2 ? svcntw() : svcntb())); }
 
 // The outputs of a butterfly in the order of the direction.
 template <int R, Direction D, class Factors, class Leg, class Put> INLINE void transform(Factors factors, Leg leg, Put put)
@@ -96,7 +125,7 @@ template <int R> void split_one(const FftStage* s, const Cpx* in, Cpx* out)
     with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
         MirroredAddresses<R, const Real> from(&in->re, 2 * m, 2 - lanes);
         Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals);
-        Index apart = every(R);
+        Index to = places<R>(out);
         svbool_t not_read = Sve<Real>::below(0, 2);
         i64 left = reals - (m % 2 == 0);
         each_vector(reals, [&](svbool_t here) INLINED {
@@ -113,11 +142,11 @@ template <int R> void split_one(const FftStage* s, const Cpx* in, Cpx* out)
             };
             transform<R, Direction::backward>(factors, leg, [&](auto q, Vector y) INLINED {
                 if constexpr (q > 0) y = times(y, svld1(here, twiddles[q - 1]));
-                scatter(here, out + q, apart, y);
+                store_to(out, to, q, here, y);
             });
             from.advance(lanes, -lanes);
             twiddles.advance(lanes);
-            apart = next_bins<R>(apart);
+            to = next<R>(to);
             not_read = svpfalse();
             left -= lanes;
         });
@@ -253,10 +282,10 @@ template <int R> void join_to_one(const FftStage* s, const Cpx* in, Cpx* out)
     with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
         MirroredAddresses<R, Real> to(&out->re, 2 * l, 2 - lanes);
         Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals);
-        Index apart = every(R);
+        Index from = places<R>(in);
         each_vector(reals, [&](svbool_t here) INLINED {
             const auto leg = [&](auto q) INLINED {
-                const Vector v = gather(here, in + q, apart);
+                const Vector v = load_from(in, from, q, here);
                 if constexpr (q > 0) return times(v, svld1(here, twiddles[q - 1]));
                 else return v;
             };
@@ -267,7 +296,7 @@ template <int R> void join_to_one(const FftStage* s, const Cpx* in, Cpx* out)
             });
             to.advance(lanes, -lanes);
             twiddles.advance(lanes);
-            apart = next_bins<R>(apart);
+            from = next<R>(from);
         });
     });
     out[0].im = 0;
