@@ -15,7 +15,8 @@ enum class StagePlace { real_end, middle, complex_end };  // forward a chain sta
 // element k of transform t at k*stride + t.
 //
 // The stage at the complex end of a single transform has its twiddle factors leg by leg, others have them bin by bin, in both cases
-// for bins 0 to L/2 of the shorter spectra. The stage at the real end has none.
+// for bins 0 to L/2 of the shorter spectra. The stage at the real end has none; that of a single transform takes a whole row of
+// columns, `together` of them, and finds element k of column t at k*stride + t.
 StageFn find_real_stage(i64 sign, StagePlace place, u64 radix, bool neighbours);
 
 }  // namespace VFFT
