@@ -126,9 +126,8 @@ void codelet(const Real* in, Real* out, const RealLayout& layout, i64 count, i64
     const auto run = [&]<class V>(V, i64 t) INLINED {
         Transform::template run<N, V>(in + t * in_distance, out + t * out_distance, Layout(layout), in_distance, out_distance);
     };
-    constexpr int longest = std::is_same_v<Layout, Contiguous> ? by_precision(34, 64, 64) : 32;  // others don't fit the registers
     i64 t = 0;
-    if constexpr (N <= longest)
+    if constexpr (N <= 32)  // longer ones don't fit the registers
         for (; t + side <= count; t += side) run(Lanes(), t);
     for (; t < count; ++t) run(Lane(), t);
 }
@@ -142,7 +141,7 @@ template <class Transform, class Layout, int... N> constexpr Codelets128 table(s
     ((codelets.by_length[N] = codelet<Transform, N, Layout>), ...);
     return codelets;
 }
-using Lengths = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 26, 28, 30, 32, 34, 64, 128>;
+using Lengths = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 26, 28, 30, 32, 64, 128>;
 constexpr Codelets128 forward_codelets[] = {table<Forward, Strided>(Lengths()), table<Forward, Contiguous>(Lengths())};
 constexpr Codelets128 backward_codelets[] = {table<Backward, Strided>(Lengths()), table<Backward, Contiguous>(Lengths())};
 constexpr Codelets128 cosine_codelets = table<Cosine, Strided>(std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 13, 17>());

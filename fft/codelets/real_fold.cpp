@@ -94,45 +94,46 @@ void part_bins(const Cpx* z, Cpx* x, Cpx* y, i64 n)
     });
 }
 
+// Columns go from top to bottom a vector at a time, whose predicate then is the same for all bins.
 void pair_columns(const Cpx* spectra, Cpx* z, i64 n, i64 pairs, i64 stride)
 {
-    const auto pair_real_bin = [&](i64 k) {
-        B::each(0, pairs - 1, [&](i64 t, i64 count) INLINED {
-            V xr, xi, yr, yi;
-            B::read_pairs(spectra + k * stride + 2 * t, count, xr, xi, yr, yi);
-            B::write(z + k * pairs + t, count, xr, yr);
-        });
-    };
-    pair_real_bin(0);
-    if (n % 2 == 0) pair_real_bin(n / 2);
-    for (i64 k = 1; k <= (n - 1) / 2; ++k)
-        B::each(0, pairs - 1, [&](i64 t, i64 count) INLINED {
-            V xr, xi, yr, yi;
-            B::read_pairs(spectra + k * stride + 2 * t, count, xr, xi, yr, yi);
-            B::write(z + k * pairs + t, count, B::sub(xr, yi), B::add(xi, yr));
-            B::write(z + (n - k) * pairs + t, count, B::add(xr, yi), B::sub(yr, xi));
-        });
+    B::each(0, pairs - 1, [&](i64 t, i64 count) INLINED {
+        const Cpx* from = spectra + 2 * t;
+        Cpx *first = z + t, *last = z + n * pairs + t;
+        V xr, xi, yr, yi;
+        const auto pair_real_bin = [&](const Cpx* bin, Cpx* to) INLINED {
+            B::read_pairs(bin, count, xr, xi, yr, yi);
+            B::write(to, count, xr, yr);
+        };
+        pair_real_bin(from, first);
+        if (n % 2 == 0) pair_real_bin(from + n / 2 * stride, first + n / 2 * pairs);
+        for (i64 k = 1; k <= (n - 1) / 2; ++k) {
+            B::read_pairs(from += stride, count, xr, xi, yr, yi);
+            B::write(first += pairs, count, B::sub(xr, yi), B::add(xi, yr));
+            B::write(last -= pairs, count, B::add(xr, yi), B::sub(yr, xi));
+        }
+    });
 }
 
 void part_columns(const Cpx* z, Cpx* spectra, i64 n, i64 pairs, i64 stride)
 {
-    const auto part_real_bin = [&](i64 k) {
-        B::each(0, pairs - 1, [&](i64 t, i64 count) INLINED {
-            V re, im;
-            B::read(z + k * pairs + t, count, re, im);
-            B::write_pairs(spectra + k * stride + 2 * t, count, re, Sve<Real>::zero(), im, Sve<Real>::zero());
-        });
-    };
-    part_real_bin(0);
-    if (n % 2 == 0) part_real_bin(n / 2);
-    for (i64 k = 1; k <= (n - 1) / 2; ++k)
-        B::each(0, pairs - 1, [&](i64 t, i64 count) INLINED {
-            V ar, ai, br, bi;
-            B::read(z + k * pairs + t, count, ar, ai);
-            B::read(z + (n - k) * pairs + t, count, br, bi);
-            B::write_pairs(spectra + k * stride + 2 * t, count, B::half(B::add(ar, br)), B::half(B::sub(ai, bi)), B::half(B::add(ai, bi)),
-                B::half(B::sub(br, ar)));
-        });
+    B::each(0, pairs - 1, [&](i64 t, i64 count) INLINED {
+        const Cpx *first = z + t, *last = z + n * pairs + t;
+        Cpx* to = spectra + 2 * t;
+        V ar, ai, br, bi;
+        const auto part_real_bin = [&](const Cpx* from, Cpx* bin) INLINED {
+            B::read(from, count, ar, ai);
+            B::write_pairs(bin, count, ar, Sve<Real>::zero(), ai, Sve<Real>::zero());
+        };
+        part_real_bin(first, to);
+        if (n % 2 == 0) part_real_bin(first + n / 2 * pairs, to + n / 2 * stride);
+        for (i64 k = 1; k <= (n - 1) / 2; ++k) {
+            B::read(first += pairs, count, ar, ai);
+            B::read(last -= pairs, count, br, bi);
+            B::write_pairs(
+                to += stride, count, B::half(B::add(ar, br)), B::half(B::sub(ai, bi)), B::half(B::add(ai, bi)), B::half(B::sub(br, ar)));
+        }
+    });
 }
 
 }  // namespace VFFT

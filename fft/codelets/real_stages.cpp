@@ -163,8 +163,8 @@ template <int R, bool of_callers> void split_rows(const FftStage* s, const Cpx* 
         Addresses<R, Real> to(&out->re, row);
         const Cpx* twiddles = s->twiddles;
         for (i64 k = 0; k <= m / 2; ++k, twiddles += R - 1) {
-            const auto not_read = [&](int p) INLINED { return 2 * (k + p * m) % (R * m) == 0 ? imaginary_lanes() : svpfalse(); };
-            const svbool_t not_first = not_read(0), not_middle = not_read(R / 2);
+            const svbool_t not_first = k == 0 ? imaginary_lanes() : svpfalse();
+            const svbool_t not_middle = 2 * k == R % 2 * m ? imaginary_lanes() : svpfalse();
             with_twiddles<R>(twiddles, [&](auto twiddle) INLINED {
                 const i64 done = each_vector(row, [&](svbool_t here) INLINED {
                     const auto leg = [&](auto p) INLINED {

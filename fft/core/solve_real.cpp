@@ -1,5 +1,6 @@
 // Transforms between reals and half a spectrum: by one codelet where the length has one, else through a complex transform. A
 // sequence of even length takes one of half the length, two sequences of a batch share one of their own length.
+#include "fft/codelets/interleave.hpp"
 #include "fft/codelets/real_kernels.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
@@ -21,7 +22,7 @@ void execute_c2r_direct(const FftPlan& plan, const Cpx* in, Real* out) { plan.ge
 // Several transforms fill the lanes of the vectors that codelets use. A longer one alone is faster through vectors of complex numbers.
 bool suits_codelet(const FftPlan& plan)
 {
-    const i64 longest = !is_dense(plan) ? 32 : plan.howmany_rank ? by_precision(34, 64, 64) : by_precision(24, 22, 16);
+    const i64 longest = !is_dense(plan) || plan.howmany_rank ? 32 : by_precision(24, 22, 16);
     return plan.dims[0].n <= longest || plan.measure;
 }
 
@@ -181,12 +182,14 @@ void execute_c2r_many(const FftPlan& plan, const Cpx* in, Real* out)
 }
 
 // Whether single transforms are faster than pairs: those that have codelets, and dense ones that don't waste half of a complex
-// transform.
+// transform. But where that is a convolution, one of half the length costs more than half if it is short.
 bool suits_single_transforms(const FftPlan& plan)
 {
     if (suits_codelet(plan) && find_real_codelet(plan.dims[0].n, plan.sign, {})) return true;
+    const i64 n = plan.dims[0].n;
+    if (!is_dense(plan) || (n <= longest_interleaved && fft_has_large_prime_factor(n))) return false;
     constexpr std::uint8_t radices[] = {7, 5, 3, 2};  // for odd lengths made of these there are chains of real stages
-    return is_dense(plan) && (plan.dims[0].n % 2 == 0 || fft_strip_factors(plan.dims[0].n, radices) == 1);
+    return n % 2 == 0 || fft_strip_factors(n, radices) == 1;
 }
 
 bool solve_pairs(FftPlan& plan, Kind kind)

@@ -2,6 +2,7 @@
 // without a pass of its own for the symmetry of the spectrum.
 #include <utility>
 
+#include "fft/codelets/interleave.hpp"
 #include "fft/codelets/real_stages.hpp"
 #include "fft/core/measure.hpp"
 #include "fft/core/stages.hpp"
@@ -51,6 +52,13 @@ void execute_one_stage(const FftPlan& plan, const Cpx* in, Cpx* out)
 {
     const FftStage& stage = *plan.get_data<FftStageList>().stage;
     stage.codelet(&stage, in, out);
+}
+
+Chain find_chain(i64 n, i64 together)
+{
+    Chain best;
+    if (n > 1) search(n, 1, together, {}, best);
+    return best;
 }
 
 // Between two stages lie at most n bins of each transform. Half of the work buffer holds them.
@@ -126,10 +134,9 @@ bool solve_real_stages(FftPlan& plan, Kind kind)
 {
     const auto [n, is, os] = plan.dims[0];
     if (plan.kind != kind || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n > longest) return false;
-    Chain best;
-    search(n, 1, 1, {}, best);
-    if (best.count < 2 || !solve_chain(plan, best)) return false;
-    return !plan.measure || measure_stage_orders(plan, best, 1, [&](const Factors& order) { return build_stages(plan, order); });
+    const Chain chain = find_chain(n, 1);
+    if (chain.count < 2 || !solve_chain(plan, chain)) return false;
+    return !plan.measure || measure_stage_orders(plan, chain, 1, [&](const Factors& order) { return build_stages(plan, order); });
 }
 
 // ---- Neighbours go through the stages together, as many as the cache holds ----
@@ -153,18 +160,62 @@ bool solve_blocks(FftPlan& plan, i64 block)
     return true;
 }
 
-}  // namespace
-
 // The chain is that of a whole block for any number of neighbours, else the last bits would tell how a batch was cut.
-bool solve_problem_real_many_stages(FftPlan& plan)
+bool solve_neighbours(FftPlan& plan)
 {
     const i64 n = plan.dims[0].n, most = 2 * most_side_by_side(n);
-    const bool neighbours = !plan.split && plan.is_batch_1d() && plan.howmany[0].is == 1 && plan.howmany[0].os == 1;
-    if ((plan.kind != Kind::r2c && plan.kind != Kind::c2r) || !neighbours || n > longest) return false;
-    Chain best;
-    if (n > 1) search(n, 1, most, {}, best);
-    if (best.count == 0) return false;
-    return best.count == 1 || plan.howmany[0].n <= most ? solve_chain(plan, best) : solve_blocks(plan, most);
+    const Chain chain = find_chain(n, most);
+    if (chain.count == 0) return false;
+    return chain.count == 1 || plan.howmany[0].n <= most ? solve_chain(plan, chain) : solve_blocks(plan, most);
+}
+
+// ---- A few rows at a time become neighbours, which fill vectors better than single transforms ----
+
+template <class In, class Out> void execute_rows(const FftPlan& plan, const In* in, Out* out)
+{
+    const i64 n = plan.dims[0].n, bins = n / 2 + 1;
+    const auto [howmany, is, os] = plan.howmany[0];
+    const bool forward = plan.kind == Kind::r2c;
+    const Scratch scratch(plan);
+    Cpx *const half = scratch, *const other_half = half + interleaved * bins;
+    In* const from = reinterpret_cast<In*>(half);
+    Out* const to = reinterpret_cast<Out*>(other_half);
+    i64 t = 0;
+    for (; t + interleaved <= howmany; t += interleaved) {
+        interleave(in + t * is, is, from, forward ? n : bins);
+        plan.children[0].run(from, to);
+        deinterleave(to, out + t * os, os, forward ? bins : n);
+    }
+    if (t < howmany) plan.children[1].run(in + t * is, out + t * os);
+}
+
+bool solve_rows(FftPlan& plan)
+{
+    const i64 n = plan.dims[0].n, half = interleaved * (n / 2 + 1), rest = plan.howmany[0].n % interleaved;
+    const Dimension batch = plan.howmany[0];
+    if (!plan.create_work(2 * half * sizeof(Cpx)) || !fft_plan_create_children(plan, rest ? 2 : 1)) return false;
+    if (plan.kind == Kind::r2c) plan.install<execute_rows<Real, Cpx>>("execute_r2c_many_rows");
+    else plan.install<execute_rows<Cpx, Real>>("execute_c2r_many_rows");
+
+    FftPlan& neighbours = plan.children[0];
+    neighbours.shape({n, interleaved, interleaved}).batch({interleaved, 1, 1}).on(plan.work, static_cast<Cpx*>(plan.work) + half);
+    const Chain chain = find_chain(n, interleaved);
+    if (chain.count ? !solve_chain(neighbours, chain) : !plan_with(neighbours, "solve_problem_real_many_neighbours")) return false;
+    if (rest) child(plan, 1).batch({rest, batch.is, batch.os});
+    return !rest || fft_planner_plan(plan.children[1]);
+}
+
+}  // namespace
+
+bool solve_problem_real_many_stages(FftPlan& plan)
+{
+    if ((plan.kind != Kind::r2c && plan.kind != Kind::c2r) || plan.split || !plan.is_batch_1d()) return false;
+    const auto [n, is, os] = plan.dims[0];
+    const auto [howmany, in_distance, out_distance] = plan.howmany[0];
+    if (in_distance == 1 && out_distance == 1) return n <= longest && solve_neighbours(plan);
+    constexpr i64 longest_in_lanes = 16;  // codelets for rows are faster
+    const bool suits_rows = n > longest_in_lanes && n <= longest_interleaved && !fft_has_large_prime_factor(n);
+    return is == 1 && os == 1 && howmany >= interleaved && suits_rows && solve_rows(plan);
 }
 
 bool solve_problem_r2c_1d_sorensen(FftPlan& plan) { return solve_real_stages(plan, Kind::r2c); }

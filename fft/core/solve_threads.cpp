@@ -1,6 +1,7 @@
 // Batches on several threads: each transforms a part of neighbouring members with a plan of its own.
 #include <algorithm>
 
+#include "fft/codelets/interleave.hpp"
 #include "fft/core/factor.hpp"
 
 namespace VFFT {
@@ -15,11 +16,14 @@ i64 choose_part(i64 howmany, i64 threads, i64 fewest)
     return round_up((howmany + threads - 1) / threads, several * threads < howmany ? several : std::max(one, fewest));
 }
 
-// A member alone is transformed in another way than among others, and so are two or three whose reals lie side by side.
+// A member alone is transformed in another way than among others. So are two or three whose reals lie side by side, and short rows of
+// reals that are too few to be interleaved.
 i64 count_fewest(const Problem& problem)
 {
     const bool has_half_spectra = problem.kind == Kind::r2c || problem.kind == Kind::c2r;
-    return has_half_spectra && problem.howmany[0].is == 1 && problem.howmany[0].os == 1 ? 4 : 2;
+    if (!has_half_spectra) return 2;
+    if (problem.howmany[0].is == 1 && problem.howmany[0].os == 1) return 4;
+    return problem.rank == 1 && problem.dims[0].n <= longest_interleaved ? interleaved : 2;
 }
 
 bool is_worth_it(const Problem& problem, i64 parts)

@@ -28,7 +28,7 @@ struct Batch {
 
 template <class Check> void for_all_batches(Check check)
 {
-    for (const int n : {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 26, 28, 30, 32, 34, 64, 128})
+    for (const int n : {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 26, 28, 30, 32, 64, 128})
         for (const int count : {0, 1, 3, 4, 9})
             for (const Batch& batch : {Batch{n, count, "contiguous", RealLayout::complex(1, 1), n + 1, 2 * (n / 2 + 1) + 1},
                      Batch{n, count, "strided", RealLayout::complex(3, 2), 3 * n, 4 * (n / 2 + 1)},

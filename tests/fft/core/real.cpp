@@ -159,7 +159,7 @@ TYPED_TEST(RealData, BatchesAndDimensions)
 {
     using A = TypeParam;
     for (const std::vector<int>& n : std::vector<std::vector<int>>{
-             {1}, {2}, {3}, {8}, {9}, {16}, {64}, {90}, {128}, {105}, {4, 6}, {5, 7}, {1, 8}, {8, 6, 10}, {3, 4, 5, 6}}) {
+             {1}, {2}, {3}, {8}, {9}, {16}, {34}, {64}, {90}, {128}, {105}, {4, 6}, {5, 7}, {1, 8}, {8, 6, 10}, {3, 4, 5, 6}}) {
         if (n.size() == 4 && !std::is_same_v<A, Double>) continue;
         for (const int howmany : {1, 2, 3, 9}) {
             const Case c{n, howmany, rows(n), {}};
