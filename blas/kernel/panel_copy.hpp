@@ -43,6 +43,7 @@ template <class T, int vectors, class X> INLINE void copy_steps(int64_t steps, i
     using S = Sve<Real<T>>;
     const svbool_t negated = negated_places<T>(x.conjugate), last = S::below((vectors - 1) * S::lanes(), width * parts<T>);
     const auto* from = x.first;
+#pragma GCC unroll 4
     for (; steps > 0; --steps, from += x.step_stride, panel += width)
         unroll<vectors>([&](auto i) INLINED {
             const svbool_t here = i < vectors - 1 ? S::all() : last;
@@ -94,24 +95,30 @@ INLINE int64_t clamp(int64_t x, int64_t end) { return x < 0 ? 0 : x < end ? x : 
 
 // Only what lies on one side of a diagonal, the diagonal included, which meets lane 0 at step `diagonal`: the steps from there on
 // if `ahead`, else those up to it. Nothing else is read or written.
-template <class T> void copy_side(int64_t steps, int64_t width, const Operand<T>& x, int64_t diagonal, bool ahead, T* panel)
+template <bool by_steps, class T>
+INLINE void copy_side(int64_t steps, int64_t width, const Operand<T>& x, int64_t diagonal, bool ahead, T* panel)
 {
     // A line is what lies side by side in memory: the lanes of a step, or the steps of a lane.
-    const bool by_steps = x.lane_stride == 1;
     const int64_t lines = by_steps ? steps : width, length = by_steps ? width : steps, vector = per_vector<T>();
+    const int64_t stride = by_steps ? x.step_stride : x.lane_stride;
     const svbool_t negated = negated_places<T>(x.conjugate);
     const auto place = places(T(), width);
-    for (int64_t line = 0; line < lines; ++line) {
-        const int64_t border = by_steps ? line - diagonal : line + diagonal;
+    const T* line = x.first;
+    for (int64_t border = by_steps ? -diagonal : diagonal, end = border + lines; border < end; ++border, line += stride) {
         const int64_t from = by_steps == ahead ? 0 : clamp(border, length), to = by_steps == ahead ? clamp(border + 1, length) : length;
-        const T* const first = by_steps ? x.first + line * x.step_stride : x.first + line * x.lane_stride;
         for (int64_t i = from; i < to; i += vector) {
             const svbool_t here = Sve<Real<T>>::below(i * parts<T>, to * parts<T>);
-            const auto elements = negate<T>(negated, svld1(here, reals(first + i)));
-            if (by_steps) svst1(here, reals(panel + line * width + i), elements);
-            else svst1_scatter_index(here, reals(panel + i * width + line), place, elements);
+            const auto elements = negate<T>(negated, svld1(here, reals(line + i)));
+            if (by_steps) svst1(here, reals(panel + i), elements);
+            else svst1_scatter_index(here, reals(panel + i * width), place, elements);
         }
+        panel += by_steps ? width : 1;
     }
+}
+template <class T> void copy_side(int64_t steps, int64_t width, const Operand<T>& x, int64_t diagonal, bool ahead, T* panel)
+{
+    if (x.lane_stride == 1) copy_side<true>(steps, width, x, diagonal, ahead, panel);
+    else copy_side<false>(steps, width, x, diagonal, ahead, panel);
 }
 
 // Steps at which the panel has no element are left out. Those that meet the diagonal have zeros beyond it.
@@ -125,10 +132,10 @@ template <class T> INLINE void copy_panel(int64_t steps, int64_t width, const Tr
     const int64_t beside = x.on_diagonal != OnDiagonal::ones ? 0 : x.ahead ? 1 : -1;
     __builtin_memset(crossing, 0, (to - from) * width * sizeof(T));
     copy_side(to - from, width, x.all.from(0, from), x.diagonal - from + beside, x.ahead, crossing);
+    if (x.on_diagonal == OnDiagonal::elements) return;
     for (int64_t step = from; step < to; ++step) {
         T& element = panel[step * width + step - x.diagonal];
-        if (x.on_diagonal == OnDiagonal::ones) element = from_real<T>(1);
-        else if (x.on_diagonal == OnDiagonal::reciprocals) element = reciprocal(element);
+        element = x.on_diagonal == OnDiagonal::ones ? from_real<T>(1) : reciprocal(element);
     }
 }
 
