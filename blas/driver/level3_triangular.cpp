@@ -91,7 +91,8 @@ template <class T> struct Sweep {
         for_each_block_product(
             {{0, b.m}}, columns, [&](int64_t rest, bool) { return std::min(rest, size.p); }, width<T>,
             [&](const Span& rows) {
-                kernel::pack_inner(depth, rows.size(), kernel::left_operand<T>(Op::none, at(rows.from, steps.from), b.ld), inner);
+                const auto x = kernel::left_operand<T>(Op::none, at(rows.from, steps.from), b.ld);
+                if (!finishes || !solves) kernel::pack_inner(depth, rows.size(), x, inner);  // else they are packed as they are solved
                 if (!finishes) return;
                 if (rows.from == 0) kernel::pack_outer(depth, depth, a.from(steps.from, steps.from), outer);
                 finish(rows, steps, depth, 0, inner);

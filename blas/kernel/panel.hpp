@@ -46,19 +46,10 @@ template <int width, int... narrower> INLINE int64_t panel_width(Widths<width, n
     else return rest;
 }
 
-// The width of the last panel of a block.
-template <int width, int... narrower> INLINE int64_t last_panel_width(Widths<width, narrower...>, int64_t unit, int64_t lanes)
-{
-    const int64_t rest = lanes % (width * unit);
-    if (rest == 0) return width * unit;
-    if constexpr (width > 1) return last_panel_width(Widths<narrower...>(), unit, rest);
-    else return rest;
-}
-
 // Calls body(width, first, lanes) for every panel of the lanes from `first` up to `end`, where width is the listed one as a
 // constant. Only the last panel can have fewer than width * unit lanes.
 template <int width, int... narrower, class Body>
-INLINE void for_each_panel(Widths<width, narrower...> widths, int64_t unit, int64_t first, int64_t end, Body body)
+INLINE void for_each_panel(Widths<width, narrower...> widths, int64_t unit, int64_t first, int64_t end, Body body, std::false_type = {})
 {
     constexpr std::integral_constant<int, width> constant;
     if constexpr (width > 1) {
@@ -66,6 +57,25 @@ INLINE void for_each_panel(Widths<width, narrower...> widths, int64_t unit, int6
         for_each_panel(Widths<narrower...>(), unit, first, end, body);
     } else {
         for (int64_t lanes; first < end; first += lanes) body(constant, first, lanes = panel_width(widths, unit, end - first));
+    }
+}
+
+// The same, from the last panel on if `backward`.
+template <int width, int... narrower, class Body>
+INLINE void for_each_panel(Widths<width, narrower...>, int64_t unit, int64_t first, int64_t end, Body body, bool backward)
+{
+    constexpr std::integral_constant<int, width> constant;
+    if constexpr (width > 1) {
+        const int64_t lanes = width * unit, all = (end - first) / lanes * lanes;
+        for (int turn = 0; turn < 2; ++turn)
+            if ((turn == 0) != backward)
+                for (int64_t i = 0; i < all; i += lanes) body(constant, first + (backward ? all - lanes - i : i), lanes);
+            else for_each_panel(Widths<narrower...>(), unit, first + all, end, body, backward);
+    } else {
+        for (int64_t rest = end - first, lanes; rest > 0; rest -= lanes) {
+            lanes = backward ? (rest - 1) % unit + 1 : rest < unit ? rest : unit;
+            body(constant, backward ? first + rest - lanes : end - rest, lanes);
+        }
     }
 }
 

@@ -1,7 +1,6 @@
 // The register tile over all pairs of panels of two blocks.
 #include "blas/kernel/panel_product.hpp"
 
-#include "blas/kernel/panel.hpp"
 #include "blas/kernel/panel_copy.hpp"
 #include "blas/kernel/tile.hpp"
 
@@ -20,17 +19,6 @@ template <int V> INLINE void prefetch_next(const void* rows)
 {
     constexpr int tile = 32 * V, line = 64;
     unroll<(V + 1) / 2>([&](auto i) INLINED { __builtin_prefetch(static_cast<const char*>(rows) + 2 * tile - 1 - i * line); });
-}
-
-// Calls put(V, N, row, column, rows, sum) for every tile of a product, with the sums as tile() hands them over.
-template <class T, class Put> INLINE void for_each_tile(int64_t m, int64_t n, int64_t steps, const T* a, const T* b, Put put)
-{
-    for_each_panel(typename Panels<T>::Outer(), 1, 0, n, [&](auto N, int64_t column, int64_t) INLINED {
-        for_each_panel(typename Panels<T>::Inner(), per_vector<T>(), 0, m, [&](auto V, int64_t row, int64_t rows) INLINED {
-            tile<T, V, N>(steps, rows, a + row * steps, b + column * steps,
-                [&](svbool_t active, auto sum) INLINED { put(V, N, row, column, rows, active, sum); });
-        });
-    });
 }
 
 }  // namespace
@@ -53,7 +41,7 @@ void add_panel_product(int64_t m, int64_t n, int64_t steps, T alpha, const T* a,
             to += ldc;
         });
     };
-    for_each_tile(m, n, steps, a, b, put);
+    for_each_tile(m, n, steps, a, b, all_steps(steps), put);
 }
 
 template <class R>
@@ -76,7 +64,7 @@ void add_panel_product(int64_t m, int64_t n, int64_t steps, Complex<R> alpha, co
             to += ldc;
         });
     };
-    for_each_tile(m, n, steps, a, b, put);
+    for_each_tile(m, n, steps, a, b, all_steps(steps), put);
 }
 
 template <class T> void add_triangle(Triangle triangle, bool hermitian, bool with_image, int64_t size, const T* square, T* c, int64_t ldc)

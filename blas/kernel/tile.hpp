@@ -3,6 +3,7 @@
 // Every element of the product is one chain of fused multiply-adds in the order of the steps, so its value depends neither on
 // the vector length nor on where it falls in the tiling. What becomes of the sums is up to the caller of `tile`.
 #pragma once
+#include "blas/kernel/panel.hpp"
 #include "blas/kernel/vector_elements.hpp"
 
 namespace blas::kernel {
@@ -12,15 +13,17 @@ template <class T> constexpr int quad = 16 / sizeof(T);  // elements in a 128-bi
 template <class T> using Vector = typename Sve<Real<T>>::Vector;
 
 // sum += x * (element `lane` of every segment of y): `turn` 0 adds the products of the real parts of x, 1 those of the
-// imaginary parts. These are assembly because the compiler then keeps each sum in one register throughout an unrolled loop;
-// of intrinsics it moves some sums from register to register.
+// imaginary parts; 2 and 3 subtract them. These are assembly because the compiler then keeps each sum in one register throughout an
+// unrolled loop; of intrinsics it moves some sums from register to register.
 template <int lane, int turn> INLINE void multiply_add(float, svfloat32_t& sum, svfloat32_t x, svfloat32_t y)
 {
-    asm("fmla %0.s, %1.s, %2.s[%3]" : "+w"(sum) : "w"(x), "y"(y), "i"(lane));
+    if constexpr (turn < 2) asm("fmla %0.s, %1.s, %2.s[%3]" : "+w"(sum) : "w"(x), "y"(y), "i"(lane));
+    else asm("fmls %0.s, %1.s, %2.s[%3]" : "+w"(sum) : "w"(x), "y"(y), "i"(lane));
 }
 template <int lane, int turn> INLINE void multiply_add(double, svfloat64_t& sum, svfloat64_t x, svfloat64_t y)
 {
-    asm("fmla %0.d, %1.d, %2.d[%3]" : "+w"(sum) : "w"(x), "x"(y), "i"(lane));
+    if constexpr (turn < 2) asm("fmla %0.d, %1.d, %2.d[%3]" : "+w"(sum) : "w"(x), "x"(y), "i"(lane));
+    else asm("fmls %0.d, %1.d, %2.d[%3]" : "+w"(sum) : "w"(x), "x"(y), "i"(lane));
 }
 template <int lane, int turn> INLINE void multiply_add(Complex<float>, svfloat32_t& sum, svfloat32_t x, svfloat32_t y)
 {
@@ -42,6 +45,13 @@ template <int offset> INLINE void load_quad(svbool_t places, const double* b, sv
     asm volatile("ld1rqd %0.d, %1/z, [%2, #%3]" : "=x"(y) : "Upl"(places), "r"(b), "i"(offset) : "memory");
 }
 
+// Moves an address or a number on in one addition: the compiler would otherwise keep one for every step.
+template <class Position> INLINE void advance(Position& position, int64_t distance)
+{
+    position += distance;
+    asm volatile("" : "+r"(position));
+}
+
 // One pair of panels while it is read. An instruction reaches 8 vectors or quads to both sides of an address, so the pointers
 // stand that far ahead of the next step and move on only after some steps.
 template <class T, int V, int N> struct PanelReader {
@@ -51,13 +61,6 @@ template <class T, int V, int N> struct PanelReader {
     int64_t rows;
 
     INLINE PanelReader(const T* a, const T* b, int64_t rows) : a(a + 8 * per_vector<T>()), b(b + 8 * quad<T>), rows(rows) {}
-
-    // Moves `pointer` on over `steps` steps, in one addition: the compiler would otherwise keep several pointers.
-    static INLINE void move(const T*& pointer, int64_t elements)
-    {
-        pointer += elements;
-        asm volatile("" : "+r"(pointer));
-    }
 
     template <int steps, class Sums> INLINE void add_steps(svbool_t active, Sums sum)
     {
@@ -74,8 +77,8 @@ template <class T, int V, int N> struct PanelReader {
                 });
             });
             constexpr int done = step + 1;
-            if constexpr (done % steps_a == 0 || done == steps) move(a, (step % steps_a + 1) * rows);
-            if constexpr (done % steps_b == 0 || done == steps) move(b, (step % steps_b + 1) * N);
+            if constexpr (done % steps_a == 0 || done == steps) advance(a, (step % steps_a + 1) * rows);
+            if constexpr (done % steps_b == 0 || done == steps) advance(b, (step % steps_b + 1) * N);
         });
     }
 };
@@ -94,6 +97,32 @@ template <class T, int V, int N, class Put> INLINE void tile(int64_t steps, int6
         for (steps &= 3; steps > 0; --steps) panels.template add_steps<1>(active, sum);
         put(active, sum);
     });
+}
+
+// The steps that count for a tile.
+struct Window {
+    int64_t from, to;
+};
+inline auto all_steps(int64_t steps)
+{
+    return [=](auto...) INLINED { return Window{0, steps}; };
+}
+
+// Calls put(V, N, row, column, rows, active, sum) for every tile of a product, with the sums as tile() hands them over.
+// window(row, rows, column, columns) is that of a tile. The tiles are walked from the last rows or columns on if `upwards` or
+// `backward`.
+template <class T, class WindowOf, class Put, class Upwards = std::false_type, class Backward = std::false_type> INLINE void for_each_tile(
+    int64_t m, int64_t n, int64_t steps, const T* a, const T* b, WindowOf window, Put put, Upwards upwards = {}, Backward backward = {})
+{
+    const auto at_columns = [&](auto N, int64_t column, int64_t columns) INLINED {
+        const auto at_rows = [&](auto V, int64_t row, int64_t rows) INLINED {
+            const Window w = window(row, rows, column, columns);
+            tile<T, V, N>(w.to - w.from, rows, a + row * steps + w.from * rows, b + column * steps + w.from * columns,
+                [&](svbool_t active, auto sum) INLINED { put(V, N, row, column, rows, active, sum); });
+        };
+        for_each_panel(typename Panels<T>::Inner(), per_vector<T>(), 0, m, at_rows, upwards);
+    };
+    for_each_panel(typename Panels<T>::Outer(), 1, 0, n, at_columns, backward);
 }
 
 }  // namespace

@@ -1,72 +1,57 @@
-// A product of packed blocks, tile by tile, in which every tile leaves out the steps at which its part of the triangle is zero.
-// Solving is the same walk in the order of the equations: what is solved already is subtracted as a product, and then the tile
-// itself is solved in registers.
+// A product of packed blocks in which every tile leaves out the steps at which its part of the triangle is zero.
+//
+// Solving is the same walk in the order of the equations. What is solved already is subtracted as a product, and the rest of the tile
+// is solved in its place in the packed solution: there the unknowns of an equation lie side by side, whichever side the triangle is on.
 #include "blas/kernel/triangular.hpp"
 
-#include "blas/kernel/panel.hpp"
 #include "blas/kernel/panel_copy.hpp"
-#include "blas/kernel/panel_product.hpp"
 #include "blas/kernel/tile.hpp"
 
 namespace blas::kernel {
 namespace {
 
-// A tile of C, with its panels of the triangle and of the other block. The diagonal crosses it from step `diagonal` on.
-template <class T, class B> struct Tile {
-    bool left;  // the side of the triangle
-    int64_t rows, columns, diagonal;
-    const T* triangle;
-    B* other;
-    T* c;
-    int64_t ldc;
+// The rows of a tile if the triangle is on the left, else its columns: `count` equations that meet the diagonal from a step on.
+template <class T> struct Equations {
+    const PackedTriangle<T>& a;
+    int64_t first, count, diagonal;
 
-    int64_t equations() const { return left ? rows : columns; }
-    int64_t others() const { return left ? columns : rows; }
-    const T* square() const { return triangle + diagonal * equations(); }
-
-    // C += alpha A B for the steps from `from` up to `to`, or C = alpha A B
-    void add_product(int64_t from, int64_t to, Real<T> alpha, bool replace = false) const
+    INLINE Equations(const PackedTriangle<T>& a, int64_t row, int64_t rows, int64_t column, int64_t columns)
+        : a(a), first(a.side == Side::left ? row : column), count(a.side == Side::left ? rows : columns), diagonal(a.diagonal + first)
     {
-        const T *const a = triangle + from * equations(), *const b = other + from * others();
-        add_panel_product(rows, columns, to - from, from_real<T>(alpha), left ? a : b, left ? b : a, c, ldc, replace);
     }
+    // The steps at which the triangle isn't zero, with or without the square on the diagonal.
+    INLINE Window window(bool with_square) const
+    {
+        const int64_t end = diagonal + count;
+        return a.ahead ? Window{with_square ? diagonal : end, a.steps} : Window{0, with_square ? end : diagonal};
+    }
+    INLINE const T* square() const { return a.block + first * a.steps + diagonal * count; }
 };
 
-// Calls body(first, width) for every panel of a block, from the first or from the last one on.
-template <class Widths, class Body> INLINE void walk_panels(Widths widths, int64_t unit, int64_t lanes, bool backward, Body body)
+// Calls move(i, column, v) for every vector i of a tile, which is vector v of a column.
+template <int V, int N, class T, class Move> INLINE void for_each_vector(T* column, int64_t ld, Move move)
 {
-    for (int64_t rest = lanes, width; rest > 0; rest -= width) {
-        width = backward ? last_panel_width(widths, unit, rest) : panel_width(widths, unit, rest);
-        body(backward ? rest - width : lanes - rest, width);
-    }
+    unroll<N>([&](auto j) INLINED {
+        unroll<V>([&](int v) INLINED { move(j * V + v, reals(column), v); });
+        advance(column, ld);
+    });
 }
-
-// Calls body(tile) for every tile of C, in the order in which equations with this triangle can be solved.
-template <class T, class B, class Body>
-INLINE void walk_tiles(const PackedTriangle<T>& a, int64_t m, int64_t n, B* b, T* c, int64_t ldc, Body body)
+// The same for a tile whose rows lie side by side: move(i, column, places).
+template <int V, int N, class T, class Move> INLINE void for_each_vector_across(T* rows, Move move)
 {
-    const bool left = a.side == Side::left;
-    walk_panels(typename Panels<T>::Outer(), 1, n, !left && a.ahead, [&](int64_t column, int64_t columns) INLINED {
-        walk_panels(typename Panels<T>::Inner(), per_vector<T>(), m, left && a.ahead, [&](int64_t row, int64_t rows) INLINED {
-            const int64_t first = left ? row : column, other = left ? column : row;
-            body(Tile<T, B>{
-                left, rows, columns, a.diagonal + first, a.block + first * a.steps, b + other * a.steps, c + row + column * ldc, ldc});
-        });
+    auto place = places(T(), N);
+    unroll<V>([&](auto v) INLINED {
+        unroll<N>([&](auto j) INLINED { move(j * V + v, reals(rows + j), place); });
+        place = svadd_x(svptrue_b8(), place, Sve<Real<T>>::lanes() * N);
     });
 }
 
-template <class V> INLINE V subtract_product(float, svbool_t lanes, V sum, V a, V b) { return svmls_m(lanes, sum, a, b); }
-template <class V> INLINE V subtract_product(double, svbool_t lanes, V sum, V a, V b) { return svmls_m(lanes, sum, a, b); }
-template <class R, class V> INLINE V subtract_product(Complex<R>, svbool_t lanes, V sum, V a, V b)
+template <class R> INLINE auto load(svbool_t active, const R* from, int v) { return svld1_vnum(active, from, v); }
+template <class R, class Places> INLINE auto load(svbool_t active, const R* from, Places p) { return svld1_gather_index(active, from, p); }
+template <class R, class V> INLINE void store(svbool_t active, R* to, int v, V x) { svst1_vnum(active, to, v, x); }
+template <class R, class Places, class V> INLINE void store(svbool_t active, R* to, Places p, V x)
 {
-    return svcmla_m(lanes, svcmla_m(lanes, sum, a, b, 180), a, b, 270);
-}
-
-// a b in these lanes, a in the others
-template <class T, class V> INLINE V multiply_some(svbool_t lanes, V a, V b)
-{
-    if constexpr (is_complex<T>) return svsel(lanes, add_product(lanes, Sve<Real<T>>::zero(), a, b), a);
-    else return svmul_m(lanes, a, b);
+    svst1_scatter_index(active, to, p, x);
 }
 
 // An element from memory in every place: one instruction each, while the compiler puts complex numbers together.
@@ -80,127 +65,112 @@ INLINE svfloat32_t load_repeated(const Complex<float>* x)
     return svreinterpret_f32(repeat(both));
 }
 
-// Element i of a vector in every place.
-INLINE svfloat32_t spread(float, svfloat32_t x, int64_t i) { return svdup_lane(x, i); }
-INLINE svfloat64_t spread(double, svfloat64_t x, int64_t i) { return svdup_lane(x, i); }
-INLINE svfloat64_t spread(Complex<double>, svfloat64_t x, int64_t i) { return svdupq_lane(x, i); }
-INLINE svfloat32_t spread(Complex<float>, svfloat32_t x, int64_t i) { return svreinterpret_f32(svdup_lane(svreinterpret_f64(x), i)); }
+// B neighbouring equations in the order in which they are solved, each with V vectors of unknowns. All unknowns before them and
+// their own have their turn: `row` is what the one at hand contributes to these equations.
+template <class T, int V, int B, bool backward> struct Substitution {
+    static constexpr int some = B < quad<T> ? B : quad<T>;
+    T* unknown;
+    const T* row;
+    int64_t next, next_row;
 
-// Rows of a tile, each a place in V vectors of N columns. Column k of the square is what row k contributes to the others.
-template <class T, int V, int N, bool upwards, class Columns> INLINE void solve_rows(int64_t rows, const T* square, Columns x)
-{
-    using S = Sve<Real<T>>;
-    unroll<V>([&](auto turn) INLINED {
-        constexpr int v = upwards ? V - 1 - turn : turn;
-        const int64_t count = V > 1 ? per_vector<T>() : rows;
-        for (int64_t k = 0; k < count; ++k) {
-            const int64_t place = upwards ? count - 1 - k : k;
-            const svbool_t before = S::below(0, place * parts<T>), through = S::below(0, (place + 1) * parts<T>);
-            const svbool_t here = svbic_z(through, through, before), open = upwards ? before : svnot_z(S::all(), through);
-            const T* const column = square + (v * per_vector<T>() + place) * rows;
-            const Vector<T> reciprocal = load_repeated(column + v * per_vector<T>() + place);
-            registers<Vector<T>, V>([&](auto factor) INLINED {
-                unroll<V>([&](auto i) INLINED {
-                    if (i == v || (i < v) == upwards) factor[i] = svld1_vnum(i == v ? open : S::all(), reals(column), i);
-                });
-                unroll<N>([&](auto j) INLINED {
-                    Vector<T>& own = x[j * V + v];
-                    own = multiply_some<T>(here, own, reciprocal);
-                    const Vector<T> solved = spread(T(), own, place);
-                    own = subtract_product(T(), open, own, factor[v], solved);
-                    unroll<V>([&](auto i) INLINED {
-                        if (i != v && (i < v) == upwards) x[j * V + i] = subtract_product(T(), S::all(), x[j * V + i], factor[i], solved);
-                    });
-                });
-            });
-        }
-    });
-}
-
-// Columns of a tile, each V vectors. Row j of the square is what column j contributes to the others.
-template <class T, int V, int N, bool backward, class Columns> INLINE void solve_columns(const T* square, Columns x)
-{
-    constexpr int columns = N < quad<T> ? N : quad<T>;
-    const svbool_t all = Sve<Real<T>>::all(), some = Sve<Real<T>>::below(0, columns * parts<T>);
-    unroll<N>([&](auto turn) INLINED {
-        constexpr int j = backward ? N - 1 - turn : turn;
-        const T* const row = square + j * N;
-        registers<Vector<T>, V>([&](auto negative) INLINED {
-            const Vector<T> reciprocal = load_repeated(row + j);
-            unroll<V>([&](auto i) INLINED {
-                x[j * V + i] = multiply_some<T>(all, x[j * V + i], reciprocal);
-                negative[i] = svneg_x(all, x[j * V + i]);
-            });
-            unroll<N / columns>([&](auto q) INLINED {
-                constexpr int first = q * columns, last = first + columns - 1;
-                if constexpr (backward ? first >= j : last <= j) return;
+    // rest -= what x contributes to the equations from number `from` on. Then it is the next one's turn.
+    template <int from> INLINE void subtract(Registers<Vector<T>, V * B> rest, Registers<Vector<T>, V> x)
+    {
+        unroll<B / some>([&](auto q) INLINED {
+            if constexpr ((q + 1) * some > from) {
                 Vector<T> factors;
-                load_quad<q * 16>(some, reals(row), factors);
-                unroll<parts<T> * columns>([&](auto k) INLINED {
-                    constexpr int lane = k % columns, other = first + lane;
-                    if constexpr (backward ? other < j : other > j)
-                        unroll<V>([&](auto i) INLINED { multiply_add<lane, k / columns>(T(), x[other * V + i], negative[i], factors); });
+                load_quad<(backward ? B / some - 1 - q : q) * 16>(Sve<Real<T>>::below(0, some * parts<T>), reals(row), factors);
+                unroll<parts<T> * some>([&](auto k) INLINED {
+                    constexpr int i = k % some, lane = backward ? some - 1 - i : i, equation = q * some + i;
+                    if constexpr (equation >= from)
+                        unroll<V>([&](auto v) INLINED { multiply_add<lane, 2 + k / some>(T(), rest[equation * V + v], x[v], factors); });
+                });
+            }
+        });
+        advance(unknown, next);
+        advance(row, next_row);
+    }
+    INLINE const T* reciprocal(int equation) const { return row + (backward ? B - 1 - equation : equation); }
+};
+
+// Solves `count` equations whose V vectors of unknowns lie `width` elements apart; the active places of the last vector. Row k of the
+// square is what unknown k contributes to the equations, with a reciprocal on the diagonal.
+template <class T, int V, bool backward> INLINE void solve_lanes(svbool_t last, int64_t count, int64_t width, const T* square, T* panel)
+{
+    const auto active = [&](int v) INLINED { return v < V - 1 ? Sve<Real<T>>::all() : last; };
+    const int64_t next = backward ? -width : width, next_row = backward ? -count : count, first = backward ? count - 1 : 0;
+    for_each_panel(Widths<8, 4, 2, 1>(), 1, 0, count, [&](auto B, int64_t solved, int64_t) INLINED {
+        const int64_t lowest = backward ? count - solved - B : solved;
+        Substitution<T, V, B, backward> turn{panel + first * width, square + first * count + lowest, next, next_row};
+        registers<Vector<T>, V * B>([&](auto rest) INLINED {
+            registers<Vector<T>, V>([&](auto x) INLINED {
+                for_each_vector<V, B>(turn.unknown + solved * next, next,
+                    [&](int i, auto* from, int v) INLINED { rest[i] = svld1_vnum(active(v), from, v); });
+                for (; solved > 0; --solved) {
+                    unroll<V>([&](auto v) INLINED { x[v] = svld1_vnum(active(v), reals(turn.unknown), v); });
+                    turn.template subtract<0>(rest, x);
+                }
+                unroll<B>([&](auto i) INLINED {
+                    const Vector<T> reciprocal = load_repeated(turn.reciprocal(i));
+                    unroll<V>([&](auto v) INLINED {
+                        x[v] = product<T>(rest[i * V + v], reciprocal);
+                        svst1_vnum(active(v), reals(turn.unknown), v, x[v]);
+                    });
+                    turn.template subtract<i + 1>(rest, x);
                 });
             });
         });
     });
 }
 
-// The solution also goes to the panel of the other block: rows of C are its steps on the left side, columns on the right.
-template <int V, int N, class T, class Columns> INLINE void store_solution(const Tile<T, T>& tile, svbool_t active, Columns x)
+template <class T, bool backward> INLINE void solve_panel(int64_t count, int64_t width, const T* square, T* panel)
 {
-    T* const panel = tile.other + tile.diagonal * tile.others();
-    if (!tile.left) {
-        unroll<V * N>([&](auto i) INLINED { svst1_vnum(active, reals(panel + i / V * tile.rows), i % V, x[i]); });
-        return;
-    }
-    auto place = places(T(), N);
-    unroll<V>([&](auto v) INLINED {
-        unroll<N>([&](auto j) INLINED { svst1_scatter_index(active, reals(panel + j), place, x[j * V + v]); });
-        place = svadd_x(svptrue_b8(), place, Sve<Real<T>>::lanes() * N);
-    });
+    const int64_t vector = per_vector<T>();
+    const auto from = [&](int64_t lane) INLINED { return Sve<Real<T>>::below(lane * parts<T>, width * parts<T>); };
+    for (int64_t lane = 0; lane < width; lane += 2 * vector)
+        if (lane + vector < width) solve_lanes<T, 2, backward>(from(lane + vector), count, width, square, panel + lane);
+        else solve_lanes<T, 1, backward>(from(lane), count, width, square, panel + lane);
 }
 
-template <int V, int N, class T> INLINE void solve_tile(const Tile<T, T>& tile, bool ahead)
+// All lanes of a part of a panel.
+template <class T> [[gnu::noinline]] void solve_panel(bool backward, int64_t count, int64_t width, const T* square, T* panel)
 {
-    const svbool_t active = V > 1 ? Sve<Real<T>>::all() : Sve<Real<T>>::below(0, tile.rows * parts<T>);
-    const auto column = [&](int i) INLINED { return reals(tile.c + i / V * tile.ldc); };
-    registers<Vector<T>, V * N>([&](auto x) INLINED {
-        unroll<V * N>([&](auto i) INLINED { x[i] = svld1_vnum(active, column(i), i % V); });
-        if (tile.left && ahead) solve_rows<T, V, N, true>(tile.rows, tile.square(), x);
-        else if (tile.left) solve_rows<T, V, N, false>(tile.rows, tile.square(), x);
-        else if (ahead) solve_columns<T, V, N, true>(tile.square(), x);
-        else solve_columns<T, V, N, false>(tile.square(), x);
-        unroll<V * N>([&](auto i) INLINED { svst1_vnum(active, column(i), i % V, x[i]); });
-        store_solution<V, N>(tile, active, x);
-    });
-}
-
-// Not inlined: GCC 12 breaks down over what it then knows of the widths.
-template <class T> [[gnu::noinline]] void solve_tile(const Tile<T, T>& tile, bool ahead)
-{
-    for_each_panel(typename Panels<T>::Outer(), 1, 0, tile.columns, [&](auto N, int64_t, int64_t) INLINED {
-        for_each_panel(typename Panels<T>::Inner(), per_vector<T>(), 0, tile.rows,
-            [&](auto V, int64_t, int64_t) INLINED { solve_tile<V, N>(tile, ahead); });
-    });
+    if (backward) solve_panel<T, true>(count, width, square, panel);
+    else solve_panel<T, false>(count, width, square, panel);
 }
 
 }  // namespace
 
 template <class T> void multiply_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
 {
-    walk_tiles(a, m, n, b, c, ldc, [&](const auto& tile) INLINED {
-        tile.add_product(a.ahead ? tile.diagonal : 0, a.ahead ? a.steps : tile.diagonal + tile.equations(), 1, true);
-    });
+    const bool left = a.side == Side::left;
+    const auto window = [&](auto... tile) INLINED { return Equations<T>(a, tile...).window(true); };
+    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t, svbool_t active, auto sum) INLINED {
+        for_each_vector<V, N>(c + row + column * ldc, ldc, [&](int i, auto* to, int v) INLINED { store(active, to, v, sum[i]); });
+    };
+    for_each_tile(m, n, a.steps, left ? a.block : b, left ? b : a.block, window, put);
 }
 
 template <class T> void solve_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, T* x, T* c, int64_t ldc)
 {
-    walk_tiles(a, m, n, x, c, ldc, [&](const auto& tile) INLINED {
-        const int64_t solved_from = a.ahead ? tile.diagonal + tile.equations() : 0, solved_to = a.ahead ? a.steps : tile.diagonal;
-        if (solved_from < solved_to) tile.add_product(solved_from, solved_to, -1);
-        solve_tile(tile, a.ahead);
-    });
+    const bool left = a.side == Side::left;
+    const auto window = [&](auto... tile) INLINED { return Equations<T>(a, tile...).window(false); };
+    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto rest) INLINED {
+        const Equations<T> own(a, row, rows, column, N);
+        const int64_t others = left ? N : rows;
+        T *const tile = c + row + column * ldc, *const panel = x + (left ? column : row) * a.steps + own.diagonal * others;
+        const auto for_each_in_panel = [&](auto move) INLINED {
+            if (left) for_each_vector_across<V, N>(panel, move);
+            else for_each_vector<V, N>(panel, rows, move);
+        };
+        for_each_vector<V, N>(
+            tile, ldc, [&](int i, auto* from, int v) INLINED { rest[i] = svsub_x(active, load(active, from, v), rest[i]); });
+        for_each_in_panel([&](int i, auto* to, auto place) INLINED { store(active, to, place, rest[i]); });
+        solve_panel(a.ahead, own.count, others, own.square(), panel);
+        for_each_in_panel([&](int i, auto* from, auto place) INLINED { rest[i] = load(active, from, place); });
+        for_each_vector<V, N>(tile, ldc, [&](int i, auto* to, int v) INLINED { store(active, to, v, rest[i]); });
+    };
+    for_each_tile<T>(m, n, a.steps, left ? a.block : x, left ? x : a.block, window, put, left && a.ahead, !left && a.ahead);
 }
 
 #define INSTANTIATE(T)                                                                                  \

@@ -58,6 +58,13 @@ template <bool conjugate = false, class V> INLINE V add_product(svbool_t lanes, 
     return svcmla_m(lanes, svcmla_m(lanes, sum, a, b, 0), a, b, conjugate ? 270 : 90);
 }
 
+// a b for vectors of elements.
+template <class T, class V> INLINE V product(V a, V b)
+{
+    if constexpr (is_complex<T>) return add_product(svptrue_b8(), Sve<Real<T>>::zero(), a, b);
+    else return svmul_x(svptrue_b8(), a, b);
+}
+
 // A number in every place of a vector.
 INLINE svfloat32_t repeat(float a) { return svdup_f32(a); }
 INLINE svfloat64_t repeat(double a) { return svdup_f64(a); }
