@@ -35,12 +35,8 @@ template <class T> struct PackedProduct {
     T alpha;
     const T *a, *b;
 
-    // alpha A B for some of them, added to C or in its place.
-    void compute(const Span& i, const Span& j, T* c, int64_t ldc, bool replace) const
-    {
-        const T *const from_a = a + (i.from - rows.from) * depth, *const from_b = b + (j.from - columns.from) * depth;
-        kernel::add_panel_product(i.size(), j.size(), depth, alpha, from_a, from_b, c, ldc, replace);
-    }
+    const T* a_from(int64_t row) const { return a + (row - rows.from) * depth; }
+    const T* b_from(int64_t column) const { return b + (column - columns.from) * depth; }
 };
 
 template <class T> class TriangleUpdate
@@ -72,26 +68,26 @@ private:
     void add_triangle(const PackedProduct<T>& product, Squares squares) const
     {
         const Span &rows = product.rows, &columns = product.columns;
-        const auto add = [&](const Span& i, const Span& j) { product.compute(i, j, at(i.from, j.from), c.ld, false); };
+        const auto add = [&](const Span& i, const Span& j) {
+            if (i.size() > 0 && j.size() > 0)
+                kernel::add_panel_product(i.size(), j.size(), product.depth, product.alpha, product.a_from(i.from), product.b_from(j.from),
+                    at(i.from, j.from), c.ld);
+        };
         const Span crossed{std::clamp(rows.from, columns.from, columns.to), std::clamp(rows.to, columns.from, columns.to)};
         add(rows, upper ? Span{crossed.to, columns.to} : Span{columns.from, crossed.from});
         for_each_block(crossed, up_to(side), [&](const Span& square) {
             add(upper ? Span{rows.from, square.from} : Span{square.to, rows.to}, square);
-            if (squares != Squares::left_out) add_square(product, square, squares == Squares::with_image);
+            if (squares != Squares::left_out) add_square(product, square.from, square.size(), squares == Squares::with_image);
         });
     }
 
-    // Without its image, a square is only computed as far as its panels reach into the triangle.
-    void add_square(const PackedProduct<T>& product, const Span& square, bool with_image) const
+    void add_square(const PackedProduct<T>& product, int64_t first, int64_t size, bool with_image) const
     {
-        const int64_t size = square.size();
-        for_each_block(square, up_to(with_image ? side : kernel::Panels<T>::Outer::full), [&](const Span& columns) {
-            const int64_t first = (columns.from - square.from) / panel * panel, end = round_up(columns.to - square.from, panel);
-            const Span rows{square.from + (upper ? 0 : first), upper ? std::min(square.from + end, square.to) : square.to};
-            T* const to = packed.beside() + rows.from - square.from + (columns.from - square.from) * size;
-            product.compute(rows, columns, to, size, true);
-        });
-        kernel::add_triangle(c.triangle, c.hermitian, with_image, size, packed.beside(), at(square.from, square.from), c.ld);
+        const T *const a = product.a_from(first), *const b = product.b_from(first);
+        T* const to = at(first, first);
+        if (!with_image) return kernel::add_triangle_product(c.triangle, c.hermitian, size, product.depth, product.alpha, a, b, to, c.ld);
+        kernel::add_panel_product(size, size, product.depth, product.alpha, a, b, packed.beside(), size, true);
+        kernel::add_with_image(c.triangle, c.hermitian, size, packed.beside(), to, c.ld);
     }
 
     T* at(int64_t i, int64_t j) const { return c.first + i + j * c.ld; }
