@@ -7,7 +7,7 @@ namespace VFFT {
 constexpr i64 interleaved = 8;  // rows at once: their complex numbers fill at least a vector of 256 bits
 
 // Real transforms are faster together than one by one up to this length, even with these moves before and after.
-constexpr i64 longest_interleaved = by_precision(128, 512, 512);
+constexpr i64 longest_interleaved = by_precision(64, 100, 512);
 
 // Element j of row t is rows[t*distance + j] and neighbours[j*interleaved + t], for j < n.
 void interleave(const Real* rows, i64 distance, Real* neighbours, i64 n);

@@ -1,6 +1,5 @@
 // Transforms between reals and half a spectrum: by one codelet where the length has one, else through a complex transform. A
 // sequence of even length takes one of half the length, two sequences of a batch share one of their own length.
-#include "fft/codelets/interleave.hpp"
 #include "fft/codelets/real_kernels.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
@@ -182,12 +181,12 @@ void execute_c2r_many(const FftPlan& plan, const Cpx* in, Real* out)
 }
 
 // Whether single transforms are faster than pairs: those that have codelets, and dense ones that don't waste half of a complex
-// transform. But where that is a convolution, one of half the length costs more than half if it is short.
+// transform. But a short convolution costs more than half of what one of twice the length does.
 bool suits_single_transforms(const FftPlan& plan)
 {
     if (suits_codelet(plan) && find_real_codelet(plan.dims[0].n, plan.sign, {})) return true;
     const i64 n = plan.dims[0].n;
-    if (!is_dense(plan) || (n <= longest_interleaved && fft_has_large_prime_factor(n))) return false;
+    if (!is_dense(plan) || (n > 128 && n < 512 && fft_has_large_prime_factor(n))) return false;
     constexpr std::uint8_t radices[] = {7, 5, 3, 2};  // for odd lengths made of these there are chains of real stages
     return n % 2 == 0 || fft_strip_factors(n, radices) == 1;
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "fft/codelets/interleave.hpp"
+#include "fft/codelets/real_codelets.hpp"
 #include "fft/codelets/real_stages.hpp"
 #include "fft/core/measure.hpp"
 #include "fft/core/stages.hpp"
@@ -213,8 +214,8 @@ bool solve_problem_real_many_stages(FftPlan& plan)
     const auto [n, is, os] = plan.dims[0];
     const auto [howmany, in_distance, out_distance] = plan.howmany[0];
     if (in_distance == 1 && out_distance == 1) return n <= longest && solve_neighbours(plan);
-    constexpr i64 longest_in_lanes = 16;  // codelets for rows are faster
-    const bool suits_rows = n > longest_in_lanes && n <= longest_interleaved && !fft_has_large_prime_factor(n);
+    const bool suits_codelet = n <= by_precision(32, 32, 16) && find_real_codelet(n, plan.sign, {});
+    const bool suits_rows = !suits_codelet && n <= longest_interleaved && !fft_has_large_prime_factor(n);
     return is == 1 && os == 1 && howmany >= interleaved && suits_rows && solve_rows(plan);
 }
 
