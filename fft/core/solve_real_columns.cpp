@@ -13,7 +13,7 @@ bool are_columns(const FftPlan& plan)
     return !plan.split && plan.is_batch_1d() && plan.howmany[0].is == 1 && plan.howmany[0].os == 1 && plan.dims[0].n > 1;
 }
 
-// ---- Half spectra: two neighbours are one complex column ----
+// ---- Half spectra of lengths without real stages: two neighbours are one complex column ----
 
 // What lies side by side in an array of reals, seen as complex numbers.
 const Cpx* pairs_at(const Real* p) { return reinterpret_cast<const Cpx*>(p); }

@@ -1,5 +1,5 @@
 // Chains of stages that are made for real data, where the length is a product of small radices: one transform of half the work,
-// without a pass of its own for the symmetry of the spectrum.
+// without a pass of its own for the symmetry of the spectrum. The members of a batch go through the stages side by side.
 #include <utility>
 
 #include "fft/codelets/interleave.hpp"
