@@ -29,6 +29,11 @@ void gather(const Cpx* in, const Place* place, const Cpx* factor, Cpx* out, i64 
 void scatter(const Cpx* in, const Place* place, Cpx* out, i64 n);
 void scatter(const Cpx* in, const Place* place, const Cpx* factor, Cpx* out, i64 n);
 
+// The same for reals.
+using RealPlace = std::conditional_t<sizeof(Real) == 8, u64, u32>;
+void gather(const Real* in, const RealPlace* place, Real* out, i64 n);
+void scatter(const Real* in, const RealPlace* place, Real* out, i64 n);
+
 // Number by number: the sum takes the place of `first`, first - scale * sum that of `sum`.
 void split_sum(Cpx* first, Cpx* sum, Real scale, i64 n);
 

@@ -41,6 +41,12 @@ void copy_real_bins(const Cpx* spectrum, Real* out, i64 n)
     if (n % 2 == 0) out[n / 2] = spectrum[n / 2].re;
 }
 
+void write_real_bins(const Real* in, Cpx* spectrum, i64 n)
+{
+    spectrum[0] = {in[0], 0};
+    if (n % 2 == 0) spectrum[n / 2] = {in[n / 2], 0};
+}
+
 }  // namespace
 
 void spectrum_to_halfcomplex(const Cpx* spectrum, Real* out, i64 n)
@@ -65,10 +71,18 @@ void spectrum_to_hartley(const Cpx* spectrum, Real* out, i64 n)
     });
 }
 
+void hartley_to_spectrum(const Real* in, Cpx* spectrum, i64 n)
+{
+    write_real_bins(in, spectrum, n);
+    B::each(1, (n - 1) / 2, [&](i64 k, i64 count) INLINED {
+        const B::V up = B::read(in + k, count), down = B::read_back(in + n - k, count);
+        B::write(spectrum + k, count, B::half(B::add(down, up)), B::half(B::sub(down, up)));
+    });
+}
+
 void halfcomplex_to_spectrum(const Real* in, Cpx* spectrum, i64 n)
 {
-    spectrum[0] = {in[0], 0};
-    if (n % 2 == 0) spectrum[n / 2] = {in[n / 2], 0};
+    write_real_bins(in, spectrum, n);
     B::each(1, (n - 1) / 2,
         [&](i64 k, i64 count) INLINED { B::write(spectrum + k, count, B::read(in + k, count), B::read_back(in + n - k, count)); });
 }

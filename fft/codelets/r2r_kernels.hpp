@@ -16,6 +16,7 @@ enum class Wave { cosine, sine };
 void spectrum_to_halfcomplex(const Cpx* spectrum, Real* out, i64 n);
 void halfcomplex_to_spectrum(const Real* in, Cpx* spectrum, i64 n);
 void spectrum_to_hartley(const Cpx* spectrum, Real* out, i64 n);
+void hartley_to_spectrum(const Real* in, Cpx* spectrum, i64 n);
 
 // Type I: the n samples with their mirror image, 2(n-1) reals for cosines and 2(n+1) for sines, and the result from the spectrum,
 // which is all real or all imaginary.

@@ -290,6 +290,30 @@ bool fft_is_prime(u64 n)
     return true;
 }
 
+i64 fft_find_root(i64 p)
+{
+    const auto power = [=](i64 a, i64 exponent) {
+        i64 result = 1;
+        for (; exponent; exponent /= 2, a = multiply_modulo(a, a, p))
+            if (exponent % 2) result = multiply_modulo(result, a, p);
+        return result;
+    };
+    // A number has p-1 different powers if none of those is 1 whose exponent is p-1 over one of its prime factors.
+    const auto generates = [&](i64 a) {
+        i64 rest = p - 1;
+        for (i64 factor = 2; rest > 1; ++factor) {
+            if (factor > rest / factor) factor = rest;
+            if (rest % factor) continue;
+            if (power(a, (p - 1) / factor) == 1) return false;
+            while (rest % factor == 0) rest /= factor;
+        }
+        return true;
+    };
+    i64 root = 2;
+    while (!generates(root)) ++root;
+    return root;
+}
+
 bool has_neighbours(const Problem& problem)
 {
     const Dimension& loop = problem.howmany[0];

@@ -23,6 +23,11 @@ u64 fft_strip_factors(u64 n, std::span<const std::uint8_t> radices);
 
 bool fft_has_large_prime_factor(u64 n);  // one above 37: there are no codelets for it
 bool fft_is_prime(u64 n);                // 0 and 1 count as prime
+
+// The smallest number whose powers modulo a prime p are all numbers from 1 to p-1, and products modulo p.
+i64 fft_find_root(i64 p);
+inline i64 multiply_modulo(i64 a, i64 b, i64 p) { return i64(__int128(a) * b % p); }
+
 constexpr bool fft_is_power_of_two(u64 n) { return (n & (n - 1)) == 0; }
 
 // Whether the problem is a batch of complex transforms whose elements lie side by side.

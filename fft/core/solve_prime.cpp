@@ -74,8 +74,8 @@ struct Rader : Convolution {
     {
         Place* const place_of = reinterpret_cast<Place*>(tables + Convolution::table_size());
         places = place_of;
-        const i64 root = find_root(p);
-        for (i64 k = 0, power = 1; k < length; ++k, power = times(power, root, p))
+        const i64 root = fft_find_root(p);
+        for (i64 k = 0, power = 1; k < length; ++k, power = multiply_modulo(power, root, p))
             for (i64 q = 0; q < width; ++q) {
                 place_of[place(k, q)] = Place::of(power * m + q);
                 z[place(k ? length - k : 0, q)] = fft_twiddle_exact(sign * power, p);
@@ -94,33 +94,6 @@ struct Rader : Convolution {
         gather(x, places, z, all + width);
         convolve(z, [&](Cpx* sums) { split_sum(first, sums, Real(1.0 / double(length)), width); });
         scatter(z, places, y, all + width);
-    }
-
-private:
-    static i64 times(i64 a, i64 b, i64 p) { return i64(__int128(a) * b % p); }
-    static i64 power(i64 a, i64 exponent, i64 p)
-    {
-        i64 result = 1;
-        for (; exponent; exponent /= 2, a = times(a, a, p))
-            if (exponent % 2) result = times(result, a, p);
-        return result;
-    }
-
-    // The smallest number with p-1 different powers: none of those whose exponent divides p-1 is 1.
-    static i64 find_root(i64 p)
-    {
-        const auto generates = [=](i64 a) {
-            i64 rest = p - 1;
-            for (i64 divisor = 2; rest > 1; ++divisor) {  // all divisors are below 38
-                if (rest % divisor) continue;
-                if (power(a, (p - 1) / divisor, p) == 1) return false;
-                while (rest % divisor == 0) rest /= divisor;
-            }
-            return true;
-        };
-        i64 root = 2;
-        while (!generates(root)) ++root;
-        return root;
     }
 };
 

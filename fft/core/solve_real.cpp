@@ -1,5 +1,6 @@
 // Transforms between reals and half a spectrum: by one codelet where the length has one, else through a complex transform. A
 // sequence of even length takes one of half the length, two sequences of a batch share one of their own length.
+#include "fft/codelets/r2r_kernels.hpp"
 #include "fft/codelets/real_kernels.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
@@ -75,14 +76,15 @@ bool solve_even(FftPlan& plan)
     return true;
 }
 
-// ---- Odd lengths: a complex transform, half of which is for nothing ----
+// ---- Odd lengths: a complex transform, half of which is for nothing. Prime ones have a Hartley transform of half the work ----
 
+// The work space holds the complex numbers, zeros that are never overwritten, and room for as many reals.
 void execute_r2c_odd(const FftPlan& plan, const Real* in, Cpx* out)
 {
     const i64 n = plan.dims[0].n;
     const Scratch scratch(plan);
     Cpx* const z = scratch;
-    for (i64 j = 0; j < n; ++j) z[j] = {in[j], 0};
+    pair_samples(in, reals(z + n), z, n);
     plan.children[0].run(z, z);
     z[0].im = 0;
     copy_1d(z, out, n / 2 + 1, 1, 1);
@@ -90,20 +92,39 @@ void execute_r2c_odd(const FftPlan& plan, const Real* in, Cpx* out)
 
 void execute_c2r_odd(const FftPlan& plan, const Cpx* in, Real* out)
 {
-    const i64 n = plan.dims[0].n;
+    const i64 n = plan.dims[0].n, bins = n / 2 + 1;
     const Scratch scratch(plan);
     Cpx* const z = scratch;
-    z[0] = {in[0].re, 0};
-    for (i64 k = 1; k <= n / 2; ++k) z[k] = in[k], z[n - k] = {in[k].re, Real(-in[k].im)};
+    pair_bins(in, z + n, z, n);
     plan.children[0].run(z, z);
-    copy_1d(reals(z), out, n, 2, 1);
+    part_samples(z, out, reals(z + n + bins), n);
+}
+
+void execute_r2c_hartley(const FftPlan& plan, const Real* in, Cpx* out)
+{
+    const Scratch scratch(plan);
+    plan.children[0].run(in, scratch);
+    hartley_to_spectrum(scratch, out, plan.dims[0].n);
+}
+
+void execute_c2r_hartley(const FftPlan& plan, const Cpx* in, Real* out)
+{
+    const Scratch scratch(plan);
+    spectrum_to_hartley(in, scratch, plan.dims[0].n);
+    plan.children[0].run(scratch, out);
 }
 
 bool solve_odd(FftPlan& plan)
 {
-    const i64 n = plan.dims[0].n;
-    if (!plan.create_work(n * sizeof(Cpx)) || !fft_plan_create_children(plan, 1)) return false;
-    child(plan, 0).as(Kind::c2c, plan.sign).shape({n, 1, 1}).on(plan.work, plan.work);
+    const i64 n = plan.dims[0].n, bins = n / 2 + 1;
+    if (!plan.create_work((n + 2 * bins) * sizeof(Cpx)) || !fft_plan_create_children(plan, 1)) return false;
+    child(plan, 0).as(Kind::r2r, -1).shape({n, 1, 1}).on(plan.work, plan.work).kinds[0] = R2rKind::dht;
+    if (plan_with(plan.children[0], "solve_problem_dht_prime")) {
+        if (plan.kind == Kind::r2c) plan.install<execute_r2c_hartley>("execute_1d_r2c_hartley");
+        else plan.install<execute_c2r_hartley>("execute_1d_c2r_hartley");
+        return true;
+    }
+    child(plan, 0).as(Kind::c2c, plan.sign);
     return fft_plan_children(plan);
 }
 

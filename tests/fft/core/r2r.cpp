@@ -94,7 +94,7 @@ void check(const std::vector<int>& n, const unsigned* kind, int howmany, const S
 
 TYPED_TEST(Reals, EveryKindAndLength)
 {
-    std::vector<int> lengths = {64, 100, 105, 128};
+    std::vector<int> lengths = {64, 83, 100, 101, 105, 128};
     for (int n = 1; n <= 41; ++n) lengths.push_back(n);
     for (unsigned kind = 0; kind < kinds; ++kind)
         for (const int n : lengths) {
