@@ -19,12 +19,12 @@ namespace {
 struct Definition : OddLength {
     static constexpr i64 width = 1, least_memory = 1;  // the latter for each element
 
+    // As counted with 256 bits, for groups of rows and, in each, blocks of vectors.
     static double count_instructions(i64 p, i64)
     {
-        if (p > 255) return INFINITY;
-        const i64 lanes = 32 / sizeof(Real), vectors = (p / 2 + lanes) / lanes, blocks = (vectors + 5) / 6,
-                  groups = (p / 2 + group - 1) / group;
-        return double(groups * (24 * vectors + (10 + 4 * i64(sizeof(Real))) * blocks) + 40 * vectors);
+        constexpr i64 bytes = sizeof(Real), lanes = 32 / bytes;
+        const i64 vectors = (p / 2 + lanes) / lanes, blocks = (vectors + 5) / 6, groups = (p / 2 + group - 1) / group;
+        return p > 255 ? INFINITY : double(groups * (24 * vectors + (10 + 4 * bytes) * blocks) + (38 + bytes) * vectors);
     }
 
     Definition(i64 p, i64) : OddLength{p / 2, nullptr, nullptr, nullptr} {}
