@@ -5,6 +5,7 @@
 // them. The order in which the terms of a result are added is part of the result; it is told where it is decided.
 #include "blas/kernel/matrix_vector.hpp"
 
+#include <algorithm>
 #include <type_traits>
 
 #include "blas/kernel/panel_copy.hpp"
@@ -63,6 +64,16 @@ template <int count, class V, int N> INLINE V total(Registers<V, N> v, int first
     else return add(total<count / 2>(v, first), total<count / 2>(v, first + count / 2));
 }
 
+// sum += a b, in assembly: the compiler then keeps each sum in one register. Of intrinsics it moves some from register to register.
+INLINE void accumulate(svbool_t lanes, svfloat32_t& sum, svfloat32_t a, svfloat32_t b)
+{
+    asm("fmla %0.s, %1/m, %2.s, %3.s" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b));
+}
+INLINE void accumulate(svbool_t lanes, svfloat64_t& sum, svfloat64_t a, svfloat64_t b)
+{
+    asm("fmla %0.d, %1/m, %2.d, %3.d" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b));
+}
+
 // One vector of rows of G columns. `down` says what A x_columns takes from A, `across` what A^T x_rows takes.
 template <class T, int G, Use down, Use across, class V, int N> INLINE void step(
     svbool_t rows, int64_t i, const T* a, int64_t lda, const Operands<T>& o, Registers<V, G> factor, Registers<V, N> sum, int turn)
@@ -78,9 +89,10 @@ template <class T, int G, Use down, Use across, class V, int N> INLINE void step
                 if constexpr (down != Use::none) y = svcmla_x(rows, y, v, factor[k], 0);
                 if constexpr (across != Use::none) s = add_product<across == Use::conjugate>(rows, s, v, x);
             } else {
-                if constexpr (down != Use::none) y = svmla_x(rows, y, v, factor[k]);
-                if constexpr (across != Use::none) s = svmla_m(rows, s, v, x);
+                if constexpr (down != Use::none) accumulate(rows, y, v, factor[k]);
+                if constexpr (across != Use::none) accumulate(rows, s, v, x);
             }
+            asm volatile("" : : : "memory");  // keeps the compiler from loading more columns than there are registers for
         });
         if constexpr (is_complex<T> && down != Use::none)  // the imaginary parts of A follow the real parts of all G columns
             unroll<G>([&](auto k) INLINED { y = svcmla_x(rows, y, value[k], factor[k], rotation(down)); });
@@ -102,10 +114,19 @@ template <class T, int G, Use down, Use across, int sums> INLINE void pass(int64
 
             const auto take = [&](svbool_t rows, int64_t i, int turn)
                                   INLINED { step<T, G, down, across>(rows, i, a, lda, o, factor, sum, turn); };
-            int64_t i = 0;
-            if constexpr (sums > 1)
-                for (const int64_t rounds = end - end % (4 * lanes); i < rounds; i += sums * lanes)
-                    unroll<sums>([&](auto k) INLINED { take(S::all(), i + k * lanes, k); });
+            // Each of four steps has an index of its own, unrelated to the others as far as the compiler knows: else it would compute
+            // the address of every vector.
+            int64_t at[4];
+            unroll<4>([&](auto k) INLINED {
+                at[k] = k * lanes;
+                asm("" : "+r"(at[k]));
+            });
+            while (at[0] <= end - 4 * lanes)
+                unroll<4>([&](auto k) INLINED {
+                    take(S::all(), at[k], k % sums);
+                    at[k] += 4 * lanes;
+                });
+            int64_t i = at[0];
             for (svbool_t rows = S::below(i, end); svptest_first(S::all(), rows); rows = S::below(i += lanes, end)) take(rows, i, 0);
 
             if constexpr (across != Use::none)
@@ -176,21 +197,33 @@ void gemv_mirrored_column(bool conjugate_p, int64_t m, T alpha, const T* p, cons
     else pass<T, 1, Use::plain, Use::conjugate, 4>(m, p, 0, o);
 }
 
-template <class T> void complete_square(Triangle triangle, bool conjugate, int64_t n, const T* a, int64_t lda, T* square)
+// One vector of rows after the other, in all columns that have some of them.
+template <bool upper, class T> INLINE void complete_square(bool conjugate, int64_t n, const T* a, int64_t lda, T* square)
 {
-    const bool upper = triangle == Triangle::upper;
     const svbool_t in_place = negated_places<T>(conjugate), mirrored = negated_places<T>(!conjugate);
     const auto along_row = places(T(), n);
-    for (int64_t j = 0; j < n; ++j, a += lda) {
-        const int64_t end = upper ? j + 1 : n;
-        for (int64_t i = upper ? 0 : j; i < end; i += per_vector<T>()) {
-            const svbool_t here = Sve<Real<T>>::below(i * parts<T>, end * parts<T>);
-            const Vector<T> v = svld1(here, reals(a + i));
-            svst1(here, reals(square + i + j * n), negate<T>(in_place, v));
-            svst1_scatter_index(here, reals(square + j + i * n), along_row, negate<T>(mirrored, v));
+    for (int64_t i = 0; i < n; i += per_vector<T>()) {
+        const auto rows_below = [&](int64_t end) INLINED { return Sve<Real<T>>::below(i * parts<T>, end * parts<T>); };
+        const svbool_t all = rows_below(n);
+        const int64_t first = upper ? i : 0, end = upper ? n : std::min(i + per_vector<T>(), n);
+        const T* from = a + i + first * lda;
+        T *to = square + i + first * n, *image = square + first + i * n;
+#pragma GCC unroll 4
+        for (int64_t j = first; j < end; ++j, from += lda, to += n, ++image) {
+            const svbool_t rows = upper ? rows_below(j + 1) : svnot_z(all, rows_below(j));
+            const Vector<T> v = svld1(rows, reals(from));
+            svst1(rows, reals(to), negate<T>(in_place, v));
+            svst1_scatter_index(rows, reals(image), along_row, negate<T>(mirrored, v));
         }
-        if constexpr (is_complex<T>) square[j + j * n].im = 0;
     }
+}
+
+template <class T> void complete_square(Triangle triangle, bool conjugate, int64_t n, const T* a, int64_t lda, T* square)
+{
+    if (triangle == Triangle::upper) complete_square<true>(conjugate, n, a, lda, square);
+    else complete_square<false>(conjugate, n, a, lda, square);
+    if constexpr (is_complex<T>)
+        for (int64_t j = 0; j < n; ++j) square[j + j * n].im = 0;
 }
 
 template <class T> void axpy4(int64_t m, const T* alpha, const T* x, T* a, int64_t lda, bool conjugate_x)
