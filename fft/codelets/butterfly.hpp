@@ -20,10 +20,16 @@ template <int R> using Radix = std::integral_constant<int, R>;
 template <int J> using Leg = std::integral_constant<int, J>;
 template <int K> using Output = std::integral_constant<int, K>;
 
+// Whoever has a real transform in every lane takes the two sums as they are: the real and the imaginary part of output K.
+template <class Put, class V> constexpr bool takes_sums = requires(Put put, V& sum) { put(Output<0>(), sum, sum); };
+
 template <int K, int L, class V, class Put> INLINE void put_pair(Put put, V a, std::type_identity_t<V> b)
 {
-    put(Output<K>(), add_i(a, b));
-    put(Output<L>(), sub_i(a, b));
+    if constexpr (takes_sums<Put, V>) put(Output<K>(), a, b);
+    else {
+        put(Output<K>(), add_i(a, b));
+        put(Output<L>(), sub_i(a, b));
+    }
 }
 
 template <class V> INLINE void add_and_sub(V a, V b, V& sum, V& difference) { sum = add(a, b), difference = sub(a, b); }

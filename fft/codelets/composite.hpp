@@ -222,8 +222,11 @@ template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Ra
     }
     put_pair<4, 11>(put, add(j1, r1), sub(l1, k1));
     const V a = sub(r1, j1), one = add(k1, l1);
-    put(Output<1>(), add_i(a, factors.direction == Direction::forward ? one : other));
-    put(Output<14>(), sub_i(a, factors.direction == Direction::forward ? other : one));
+    if constexpr (takes_sums<Put, V>) put_pair<1, 14>(put, a, one);
+    else {
+        put(Output<1>(), add_i(a, factors.direction == Direction::forward ? one : other));
+        put(Output<14>(), sub_i(a, factors.direction == Direction::forward ? other : one));
+    }
 }
 
 template <Form F, class V, class X, class C, class Put> INLINE void butterfly(Radix<21>, X x, C factors, Put put)

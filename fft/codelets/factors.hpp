@@ -4,6 +4,8 @@
 // that it is fused into the sum. So formulas are written as they are rounded: a + b * c1 - d * c2 is two fused operations
 // from left to right, and a product that stands alone, or in V(b * c1), is rounded.
 #pragma once
+#include <arm_neon.h>
+
 #include "fft/codelets/radix.hpp"
 #include "simd/registers.hpp"
 
@@ -102,23 +104,29 @@ template <class F, int N> struct Factors {
     template <int I> INLINE Factor<1, F> sine() const { return get<2 * I - 1>(); }
 };
 
-template <int R> struct Rounded {
+template <class T, int R> struct Rounded {
     static constexpr int count = 2 * sizeof(factors<R>) / sizeof(factors<R>[0]);
-    Real at[count];
+    T at[count];
 
     constexpr Rounded() : at()
     {
-        for (int i = 0; i < count; ++i) at[i] = Real(factors<R>[i / 2][i % 2]);
+        for (int i = 0; i < count; ++i) at[i] = T(factors<R>[i / 2][i % 2]);
     }
 };
-template <int R> constexpr Rounded<R> rounded_factors;
+template <class T, int R> constexpr Rounded<T, R> rounded_factors;
+
+// NEON takes single lanes as factors, so a register holds two of them; in SVE each has one of its own. Single precision also serves
+// the half build.
+template <class F> constexpr bool in_pairs = std::is_same_v<F, float64x2_t> || std::is_same_v<F, float32x2_t>;
+template <class F> using FactorElement = std::conditional_t<std::is_same_v<F, float32x2_t>, float, Real>;
 
 // Calls body with the factors of a radix in registers of type F. Their values are hidden from the compiler, which would otherwise
 // make every use a load of its own.
 template <class F, int R, class Body> INLINE void with_factors(Direction direction, Body body)
 {
-    constexpr int count = Rounded<R>::count;
-    const Real* memory = rounded_factors<R>.at;
+    using T = FactorElement<F>;
+    constexpr int count = Rounded<T, R>::count;
+    const T* memory = rounded_factors<T, R>.at;
     asm("" : "+r"(memory));
     registers<F, count>([&](auto at) INLINED {
         unroll<count>([&](auto i) INLINED { at[i] = load_factor<i % 2>(memory + i); });

@@ -72,7 +72,7 @@ template <Form F, class V, int R, class X, class C, class Put> INLINE void butte
 template <class V, int R, class Legs, class F, int NF, class Put> INLINE void large_butterfly(Legs leg, Factors<F, NF> factors, Put put)
 {
     constexpr int half = R / 2;
-    constexpr int blocks = half < 12 ? 1 : (half + 6) / 7, block = (half + blocks - 1) / blocks;
+    constexpr int blocks = in_pairs<F> || half < 12 ? 1 : (half + 6) / 7, block = (half + blocks - 1) / blocks;
     Saved<V, Real, R - 1> saved;
     const V leg0 = leg(Leg<0>());
     V total = leg0;

@@ -12,8 +12,7 @@
 
 #include <type_traits>
 
-#include "fft/core/prec.hpp"
-#include "simd/registers.hpp"
+#include "fft/codelets/transform.hpp"
 
 namespace VFFT {
 namespace {
@@ -29,6 +28,8 @@ INLINE float add_product(float a, float b, double c) { return __builtin_fmaf(b, 
 INLINE float sub_product(float a, float b, double c) { return __builtin_fmaf(-b, float(c), a); }
 INLINE float64x2_t add_product(float64x2_t a, float64x2_t b, double c) { return vfmaq_n_f64(a, b, c); }
 INLINE float64x2_t sub_product(float64x2_t a, float64x2_t b, double c) { return vfmsq_n_f64(a, b, c); }
+INLINE float32x2_t add_product(float32x2_t a, float32x2_t b, double c) { return vfma_n_f32(a, b, c); }
+INLINE float32x2_t sub_product(float32x2_t a, float32x2_t b, double c) { return vfms_n_f32(a, b, c); }
 INLINE float32x4_t add_product(float32x4_t a, float32x4_t b, double c) { return vfmaq_n_f32(a, b, c); }
 INLINE float32x4_t sub_product(float32x4_t a, float32x4_t b, double c) { return vfmsq_n_f32(a, b, c); }
 template <class V> INLINE V add_product(V a, V b, double c) { return svmla_x(all(a), a, b, c); }
@@ -36,13 +37,14 @@ template <class V> INLINE V sub_product(V a, V b, double c) { return svmls_x(all
 INLINE double product(double b, double c) { return b * c; }
 INLINE float product(float b, double c) { return b * float(c); }
 INLINE float64x2_t product(float64x2_t b, double c) { return vmulq_n_f64(b, c); }
+INLINE float32x2_t product(float32x2_t b, double c) { return vmul_n_f32(b, c); }
 INLINE float32x4_t product(float32x4_t b, double c) { return vmulq_n_f32(b, c); }
 template <class V> INLINE V product(V b, double c) { return svmul_x(all(b), b, c); }
 
 // Long vectors load every constant they are multiplied by, so there an odd length makes do with one for each sine. All others save
 // a product for every pair of results instead.
 template <class V> constexpr bool few_constants =
-    !std::is_arithmetic_v<V> && !std::is_same_v<V, float64x2_t> && !std::is_same_v<V, float32x4_t>;
+    !std::is_arithmetic_v<V> && !std::is_same_v<V, float64x2_t> && !std::is_same_v<V, float32x4_t> && !std::is_same_v<V, float32x2_t>;
 
 // a + c b
 template <double c, class V> INLINE V plus(V a, V b)
@@ -101,6 +103,44 @@ template <class P, int Odd> struct Half {
 };
 
 template <int k> using Constant = std::integral_constant<int, k>;
+
+// Vectors take odd parts of at least `Shortest` samples through the complex butterfly of their radix, whose factors stay in registers:
+// of real legs, its cosine and sine sums are the real and imaginary parts of the spectrum.
+template <class V, int n, int Shortest> constexpr bool has_butterfly =
+    !std::is_arithmetic_v<V> && n % 2 && n >= Shortest && factors<n>[0][0] != 0;
+template <class V> using FactorRegister = std::conditional_t<std::is_same_v<V, float32x4_t>, float32x2_t, V>;
+
+template <class P, class V, class Get, class Out> INLINE void butterfly_forward(Get get, Out out)
+{
+    constexpr int n = P::n;
+    with_factors<FactorRegister<V>, n>(Direction::forward, [&](auto factors) INLINED {
+        const auto leg = [&](auto j) INLINED { return V(get(Constant<P::sample(j)>())); };
+        transform<n, Form::fused, V>(leg, factors, [&](auto k, V re, auto... im) INLINED {
+            constexpr int bin = 2 * k < n ? k : n - k;
+            out[P::re(bin)] = re;
+            if constexpr (k > 0) out[P::im(bin)] = bin == k ? V(im...) : negative(V(im...));
+        });
+    });
+}
+
+// Backward, the sum of legs k and n-k is twice the real part of bin k, and their difference twice the imaginary part.
+template <class P, class V, class In, class Put> INLINE void butterfly_backward(In in, Put put)
+{
+    constexpr int n = P::n;
+    with_factors<FactorRegister<V>, n>(Direction::forward, [&](auto factors) INLINED {
+        const auto leg = [&](auto k) INLINED -> V {
+            constexpr int bin = 2 * k < n ? k : n - k;
+            constexpr double f = P::factor(bin), signed_f = bin == k ? f : -f;
+            const V re = f == 1 ? in[P::re(bin)] : product(in[P::re(bin)], f);
+            if constexpr (k == 0) return re;
+            else return plus<signed_f>(re, in[P::im(bin)]);
+        };
+        transform<n, Form::fused, V>(leg, factors, [&](auto j, V even, auto... odd) INLINED {
+            if constexpr (j == 0) put(Constant<P::sample(0)>(), even);
+            else put(Constant<P::sample(j)>(), add(even, V(odd...))), put(Constant<P::sample(n - j)>(), sub(even, V(odd...)));
+        });
+    });
+}
 
 // What the backward transform does with bins a = X[k] and b = X[n/2-k], b with the factor r beside a's: even = a + conj b
 // and odd = a - conj b.
@@ -181,6 +221,7 @@ template <class P, class V, class In, class X, class Put> INLINE void odd_backwa
 template <class P, class V, class In, class X, class Put> INLINE void backward(In in, X x, Put put)
 {
     if constexpr (P::n == 1) put(Constant<P::sample(0)>(), V(in[P::re(0)]));
+    else if constexpr (has_butterfly<V, P::n, 15>) butterfly_backward<P, V>(in, put);
     else if constexpr (P::n % 2) odd_backward<P, V>(in, x, put);
     else if constexpr (P::n % 4) {
         halve_bins<P, V>(in, x);
@@ -277,6 +318,7 @@ template <class P, class V, class X, class Get, class Out> INLINE void odd_forwa
 template <class P, class V, class X, class Get, class Out> INLINE void forward(Get get, X x, Out out)
 {
     if constexpr (P::n == 1) out[P::re(0)] = get(Constant<P::sample(0)>());
+    else if constexpr (has_butterfly<V, P::n, 9>) butterfly_forward<P, V>(get, out);
     else if constexpr (P::n % 2) odd_forward<P, V>(get, x, out);
     else if constexpr (P::n % 4) {
         forward<Half<P, 0>, V>(get, x, x);
