@@ -104,16 +104,16 @@ template <class F, int N> struct Factors {
     template <int I> INLINE Factor<1, F> sine() const { return get<2 * I - 1>(); }
 };
 
-template <class T, int R> struct Rounded {
+template <class T, int R, int Scale> struct Rounded {
     static constexpr int count = 2 * sizeof(factors<R>) / sizeof(factors<R>[0]);
     T at[count];
 
     constexpr Rounded() : at()
     {
-        for (int i = 0; i < count; ++i) at[i] = T(factors<R>[i / 2][i % 2]);
+        for (int i = 0; i < count; ++i) at[i] = T(Scale * factors<R>[i / 2][i % 2]);
     }
 };
-template <class T, int R> constexpr Rounded<T, R> rounded_factors;
+template <class T, int R, int Scale> constexpr Rounded<T, R, Scale> rounded_factors;
 
 // NEON takes single lanes as factors, so a register holds two of them; in SVE each has one of its own. Single precision also serves
 // the half build.
@@ -122,11 +122,11 @@ template <class F> using FactorElement = std::conditional_t<std::is_same_v<F, fl
 
 // Calls body with the factors of a radix in registers of type F. Their values are hidden from the compiler, which would otherwise
 // make every use a load of its own.
-template <class F, int R, class Body> INLINE void with_factors(Direction direction, Body body)
+template <class F, int R, int Scale = 1, class Body> INLINE void with_factors(Direction direction, Body body)
 {
     using T = FactorElement<F>;
-    constexpr int count = Rounded<T, R>::count;
-    const T* memory = rounded_factors<T, R>.at;
+    constexpr int count = Rounded<T, R, Scale>::count;
+    const T* memory = rounded_factors<T, R, Scale>.at;
     asm("" : "+r"(memory));
     registers<F, count>([&](auto at) INLINED {
         unroll<count>([&](auto i) INLINED { at[i] = load_factor<i % 2>(memory + i); });

@@ -48,35 +48,63 @@ template <int R, int First, int N, class Put, class Chains> INLINE void put_chai
     unroll<N>([&](auto at) INLINED { put_pair<First + at, R - First - at>(put, cosines[at], sines[at]); });
 }
 
-template <Form F, class V, int R, class X, class C, class Put> INLINE void butterfly(Radix<R>, X x, C factors, Put put)
+// All outputs but the first, when x[j] is the sum of the legs j and R-j and x[R-j] their difference.
+template <class V, int R, class X, class C, class Put> INLINE void put_sums(X x, C factors, Put put)
 {
     constexpr int half = R / 2;
-    V total = add(x[1], x[R - 1]);
-    unroll<half>([&](auto i) INLINED {
-        constexpr int j = i + 1;
-        add_and_sub(x[j], x[R - j], x[j], x[R - j]);
-        if constexpr (j > 1) total = add(total, x[j]);
-    });
-    put(Output<0>(), add(total, x[0]));
     registers<V, 2 * half>([&](auto chains) INLINED {
         const auto cosines = chains.template part<0, half>(), sines = chains.template part<half, half>();
         add_cosines<R, 1, half>(
-            x[0], [&](int j) INLINED { return x[j]; }, factors, cosines);
+            V(x[0]), [&](int j) INLINED { return x[j]; }, factors, cosines);
         add_sines<R, 1, half, V>([&](int j) INLINED { return x[R - j]; }, factors, sines);
         put_chains<R, 1, half>(put, cosines, sines);
     });
 }
 
+template <Form F, class V, int R, class X, class C, class Put> INLINE void butterfly(Radix<R>, X x, C factors, Put put)
+{
+    V total = add(x[1], x[R - 1]);
+    unroll<R / 2>([&](auto i) INLINED {
+        constexpr int j = i + 1;
+        add_and_sub(x[j], x[R - j], x[j], x[R - j]);
+        if constexpr (j > 1) total = add(total, x[j]);
+    });
+    put(Output<0>(), add(total, x[0]));
+    put_sums<V, R>(x, factors, put);
+}
+
 // From 17 on the sums and differences wait in memory, and the chains are made in blocks that fit the registers, together with
 // the factors.
+template <class V, int R> using SavedSums = Saved<V, Real, R - 1>;
+
+template <int Scale, class V, int R, class F, int NF, class Put>
+INLINE void put_saved_sums(V leg0, SavedSums<V, R>& saved, Factors<F, NF> factors, Put put)
+{
+    constexpr int half = R / 2, longest = in_pairs<F> ? 15 : half < 12 ? 11 : 7;
+    constexpr int blocks = (half + longest - 1) / longest, block = (half + blocks - 1) / blocks;
+    unroll<blocks>([&](auto number) INLINED {
+        constexpr int first = number * block + 1, n = std::min(block, half + 1 - first);
+        saved.forget();
+        registers<V, 2 * n>([&](auto chains) INLINED {
+            const auto cosines = chains.template part<0, n>(), sines = chains.template part<n, n>();
+            with_factors<F, R, Scale>(factors.direction, [&](auto factors) INLINED {
+                add_cosines<R, first, n>(
+                    leg0, [&](auto j) INLINED { return saved.template get<j - 1>(); }, factors, cosines);
+            });
+            with_factors<F, R, Scale>(factors.direction, [&](auto factors) INLINED {
+                add_sines<R, first, n, V>([&](auto j) INLINED { return saved.template get<R - j - 1>(); }, factors, sines);
+            });
+            put_chains<R, first, n>(put, cosines, sines);
+        });
+    });
+}
+
 template <class V, int R, class Legs, class F, int NF, class Put> INLINE void large_butterfly(Legs leg, Factors<F, NF> factors, Put put)
 {
-    constexpr int half = R / 2;
-    constexpr int blocks = in_pairs<F> || half < 12 ? 1 : (half + 6) / 7, block = (half + blocks - 1) / blocks;
-    Saved<V, Real, R - 1> saved;
+    SavedSums<V, R> saved;
     const V leg0 = leg(Leg<0>());
     V total = leg0;
-    unroll<half>([&](auto i) INLINED {
+    unroll<R / 2>([&](auto i) INLINED {
         constexpr Leg<i + 1> j;
         V sum, difference;
         add_and_sub(leg(j), leg(Leg<R - j>()), sum, difference);
@@ -86,21 +114,7 @@ template <class V, int R, class Legs, class F, int NF, class Put> INLINE void la
         else total = add(total, sum);
     });
     put(Output<0>(), add(total, leg0));
-    unroll<blocks>([&](auto number) INLINED {
-        constexpr int first = number * block + 1, n = std::min(block, half + 1 - first);
-        saved.forget();
-        registers<V, 2 * n>([&](auto chains) INLINED {
-            const auto cosines = chains.template part<0, n>(), sines = chains.template part<n, n>();
-            with_factors<F, R>(factors.direction, [&](auto factors) INLINED {
-                add_cosines<R, first, n>(
-                    leg0, [&](auto j) INLINED { return saved.template get<j - 1>(); }, factors, cosines);
-            });
-            with_factors<F, R>(factors.direction, [&](auto factors) INLINED {
-                add_sines<R, first, n, V>([&](auto j) INLINED { return saved.template get<R - j - 1>(); }, factors, sines);
-            });
-            put_chains<R, first, n>(put, cosines, sines);
-        });
-    });
+    put_saved_sums<1, V, R>(leg0, saved, factors, put);
 }
 
 }  // namespace

@@ -108,6 +108,12 @@ template <int k> using Constant = std::integral_constant<int, k>;
 // of real legs, its cosine and sine sums are the real and imaginary parts of the spectrum.
 template <class V, int n, int Shortest> constexpr bool has_butterfly =
     !std::is_arithmetic_v<V> && n % 2 && n >= Shortest && factors<n>[0][0] != 0;
+constexpr bool is_prime(int odd)
+{
+    for (int p = 3; p * p <= odd; p += 2)
+        if (odd % p == 0) return false;
+    return true;
+}
 template <class V> using FactorRegister = std::conditional_t<std::is_same_v<V, float32x4_t>, float32x2_t, V>;
 
 template <class P, class V, class Get, class Out> INLINE void butterfly_forward(Get get, Out out)
@@ -139,6 +145,44 @@ template <class P, class V, class In, class Put> INLINE void butterfly_backward(
             if constexpr (j == 0) put(Constant<P::sample(0)>(), even);
             else put(Constant<P::sample(j)>(), add(even, V(odd...))), put(Constant<P::sample(n - j)>(), sub(even, V(odd...)));
         });
+    });
+}
+
+// The bins of a prime length are such sums but for the factor 2, which the factors have instead.
+template <class P, class V, class In, class Put> INLINE void prime_backward(In in, Put put)
+{
+    constexpr int n = P::n, half = n / 2;
+    const V first = in[P::re(0)];
+    const auto put_samples = [&](auto j, V even, V odd) INLINED {
+        put(Constant<P::sample(j)>(), add(even, odd)), put(Constant<P::sample(n - j)>(), sub(even, odd));
+    };
+    const auto scaled = [](auto k, V v) INLINED {
+        if constexpr (P::factor(k) == 1) return v;
+        else return product(v, P::factor(k));
+    };
+    V total;
+    const auto each = [&](auto set) INLINED {
+        unroll<half>([&](auto i) INLINED {
+            constexpr Constant<i + 1> k;
+            const V re = scaled(k, in[P::re(k)]);
+            if constexpr (k == 1) total = re;
+            else total = add(total, re);
+            set(k, re), set(Constant<n - k>(), scaled(k, in[P::im(k)]));
+        });
+        put(Constant<P::sample(0)>(), plus<2.0>(first, total));
+    };
+    with_factors<FactorRegister<V>, n, 2>(Direction::forward, [&](auto factors) INLINED {
+        if constexpr (n < 17) {
+            registers<V, n>([&](auto x) INLINED {
+                x[0] = first;
+                each([&](int j, V v) INLINED { x[j] = v; });
+                put_sums<V, n>(x, factors, put_samples);
+            });
+        } else {
+            SavedSums<V, n> saved;
+            each([&](auto j, V v) INLINED { saved.template set<j - 1>(v); });
+            put_saved_sums<2, V, n>(first, saved, factors, put_samples);
+        }
     });
 }
 
@@ -221,6 +265,7 @@ template <class P, class V, class In, class X, class Put> INLINE void odd_backwa
 template <class P, class V, class In, class X, class Put> INLINE void backward(In in, X x, Put put)
 {
     if constexpr (P::n == 1) put(Constant<P::sample(0)>(), V(in[P::re(0)]));
+    else if constexpr (has_butterfly<V, P::n, 7> && is_prime(P::n)) prime_backward<P, V>(in, put);
     else if constexpr (has_butterfly<V, P::n, 15>) butterfly_backward<P, V>(in, put);
     else if constexpr (P::n % 2) odd_backward<P, V>(in, x, put);
     else if constexpr (P::n % 4) {
