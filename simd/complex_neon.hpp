@@ -60,6 +60,17 @@ INLINE float64x2_t times(float64x2_t x, float64x2_t w) { return vcmlaq_rot90_f64
 INLINE float32x2_t times(float32x2_t x, float32x2_t w) { return vcmla_rot90_f32(vmul_lane_f32(w, x, 0), x, w); }
 INLINE float32x4_t times(float32x4_t x, float32x4_t w) { return vcmlaq_rot90_f32(vcmlaq_f32(vdupq_n_f32(0), x, w), x, w); }
 
+// s + a Re w, s - a Re w and s - i a Im w, rounded once.
+INLINE float64x2_t plus_re(float64x2_t s, float64x2_t w, float64x2_t a) { return vcmlaq_f64(s, w, a); }
+INLINE float32x2_t plus_re(float32x2_t s, float32x2_t w, float32x2_t a) { return vcmla_f32(s, w, a); }
+INLINE float32x4_t plus_re(float32x4_t s, float32x4_t w, float32x4_t a) { return vcmlaq_f32(s, w, a); }
+INLINE float64x2_t minus_re(float64x2_t s, float64x2_t w, float64x2_t a) { return vcmlaq_rot180_f64(s, w, a); }
+INLINE float32x2_t minus_re(float32x2_t s, float32x2_t w, float32x2_t a) { return vcmla_rot180_f32(s, w, a); }
+INLINE float32x4_t minus_re(float32x4_t s, float32x4_t w, float32x4_t a) { return vcmlaq_rot180_f32(s, w, a); }
+INLINE float64x2_t minus_i_im(float64x2_t s, float64x2_t w, float64x2_t a) { return vcmlaq_rot270_f64(s, w, a); }
+INLINE float32x2_t minus_i_im(float32x2_t s, float32x2_t w, float32x2_t a) { return vcmla_rot270_f32(s, w, a); }
+INLINE float32x4_t minus_i_im(float32x4_t s, float32x4_t w, float32x4_t a) { return vcmlaq_rot270_f32(s, w, a); }
+
 // N vectors in memory. What is got after forget() is read again, not kept in a register.
 template <class V, class T, int N> class Saved
 {

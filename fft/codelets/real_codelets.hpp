@@ -21,6 +21,12 @@ using RealCodelet = void (*)(const Real* in, Real* out, const RealLayout& layout
 // The codelet of a length, or null. A sign of -1 is forward, from samples to spectrum.
 RealCodelet find_real_codelet(i64 n, i64 sign, const RealLayout& layout);
 
+// A single transform between contiguous reals and their half spectrum, for the lengths where no other way is faster. It takes the
+// place of a plan's executor and leaves the plan alone.
+struct FftPlan;
+using SingleRealCodelet = void (*)(const FftPlan&, const void* in, void* out);
+SingleRealCodelet find_single_real_codelet(i64 n, i64 sign);
+
 // The same for cosine transforms of type I. Result k lies where Re X[k] does.
 RealCodelet find_redft00_codelet(i64 n);
 

@@ -4,6 +4,7 @@
 
 #include "fft/codelets/real_codelets.hpp"
 #include "fft/codelets/real_dft.hpp"
+#include "fft/codelets/real_lanes.hpp"
 #include "fft/codelets/real_rows.hpp"
 
 namespace VFFT {
@@ -83,8 +84,10 @@ template <int N, class V, class Layout> INLINE void store_bins(Real* out, const 
     }
 }
 
-// What a codelet does with the transforms in the lanes of V.
+// What a codelet does with the transforms in the lanes of V, and with a contiguous one alone.
 struct Forward {
+    template <int N> static INLINE void run_alone(const Real* in, Real* out) { transform_forward<N>(in, out); }
+
     template <int N, class V, class Layout>
     static INLINE void run(const Real* in, Real* out, Layout layout, i64 in_distance, i64 out_distance)
     {
@@ -96,6 +99,8 @@ struct Forward {
 };
 
 struct Backward {
+    template <int N> static INLINE void run_alone(const Real* in, Real* out) { transform_backward<N>(in, out); }
+
     template <int N, class V, class Layout>
     static INLINE void run(const Real* in, Real* out, Layout layout, i64 in_distance, i64 out_distance)
     {
@@ -129,7 +134,11 @@ void codelet(const Real* in, Real* out, const RealLayout& layout, i64 count, i64
     i64 t = 0;
     if constexpr (N <= 32)  // longer ones don't fit the registers
         for (; t + side <= count; t += side) run(Lanes(), t);
-    for (; t < count; ++t) run(Lane(), t);
+    for (; t < count; ++t) {
+        if constexpr (std::is_same_v<Layout, Contiguous> && N % 2 == 0 && N <= 32)
+            Transform::template run_alone<N>(in + t * in_distance, out + t * out_distance);
+        else run(Lane(), t);
+    }
 }
 
 struct Codelets128 {

@@ -19,16 +19,26 @@ bool is_dense(const FftPlan& plan) { return plan.dims[0].is == 1 && plan.dims[0]
 void execute_r2c_direct(const FftPlan& plan, const Real* in, Cpx* out) { plan.get_data<RealDirect>().run(in, &out->re); }
 void execute_c2r_direct(const FftPlan& plan, const Cpx* in, Real* out) { plan.get_data<RealDirect>().run(&in->re, out); }
 
-// Several transforms fill the lanes of the vectors that codelets use. A longer one alone is faster through vectors of complex numbers.
+// Several transforms fill the lanes of the vectors that codelets use. A longer one alone is faster as a chain of stages.
 bool suits_codelet(const FftPlan& plan)
 {
-    const i64 longest = !is_dense(plan) || plan.howmany_rank ? 32 : by_precision(24, 22, 16);
+    const i64 longest = !is_dense(plan) || plan.howmany_rank ? 32 : 16;
     return plan.dims[0].n <= longest || plan.measure;
+}
+
+// A contiguous transform alone needs nothing of its plan: the codelet is the executor.
+bool solve_contiguous(FftPlan& plan, const char* executor)
+{
+    if (plan.howmany_rank != 0 || !is_dense(plan)) return false;
+    plan.execute = find_single_real_codelet(plan.dims[0].n, plan.sign), plan.executor = executor;
+    return plan.execute;
 }
 
 bool solve_direct(FftPlan& plan, Kind kind, const char* executor)
 {
-    if (!is_interleaved(plan, kind) || !suits_codelet(plan)) return false;
+    if (!is_interleaved(plan, kind)) return false;
+    if (solve_contiguous(plan, executor)) return true;
+    if (!suits_codelet(plan)) return false;
     const auto [n, is, os] = plan.dims[0];
     const bool forward = kind == Kind::r2c;
     const RealLayout layout = forward ? RealLayout::complex(is, os) : RealLayout::complex(os, is);

@@ -1,8 +1,10 @@
 // The direct codelets of real transforms against the defining sums, in every layout. Compiled once per precision.
 #include "fft/codelets/real_codelets.hpp"
 
+#include <algorithm>
 #include <cmath>
 
+#include "fft/core/plan.hpp"
 #include "tests/kit/kit.hpp"
 
 using namespace VFFT;
@@ -120,8 +122,26 @@ TEST(RealCodelets, WorkInPlaceBitForBit)
     });
 }
 
+TEST(RealCodelets, WorkAloneInPlaceBitForBit)
+{
+    const FftPlan plan;
+    for (int n = 2; n <= 128; n += 2)
+        for (const int sign : {-1, 1}) {
+            const SingleRealCodelet codelet = find_single_real_codelet(n, sign);
+            if (!codelet) continue;
+            kit::Guarded<Real> in(n + 2), out(sign == -1 ? n + 2 : n);
+            kit::Integers(n).fill(in);
+            codelet(plan, in.data(), out.data());
+            codelet(plan, in.data(), in.data());
+            EXPECT_TRUE(std::equal(out.begin(), out.end(), in.begin())) << "n " << n << " sign " << sign;
+            EXPECT_TRUE(in.intact() && out.intact());
+        }
+}
+
 TEST(RealCodelets, ExistForTheirLengthsOnly)
 {
+    for (const int n : {-2, 0, 3, 130}) EXPECT_FALSE(find_single_real_codelet(n, -1)) << n;
+    for (const int n : {2, 4, 8, 12, 16, 32}) EXPECT_TRUE(find_single_real_codelet(n, 1)) << n;
     for (const int n : {-1, 0, 1, 17, 127, 129}) EXPECT_FALSE(find_real_codelet(n, -1, RealLayout::complex(1, 1))) << n;
 }
 

@@ -145,9 +145,9 @@ Case in_place(const std::vector<int>& n, int howmany)
 TYPED_TEST(RealData, EveryLength)
 {
     using A = TypeParam;
-    std::vector<int> lengths = {72, 83, 96, 100, 101, 105, 123, 128, 135, 180, 405, 1022, 1024, 1029, 1050, 1152, 2048, 2916};
+    std::vector<int> lengths = {83, 101, 105, 123, 135, 180, 405, 1022, 1024, 1029, 1050, 1152, 2048, 2916};
     if (!std::is_same_v<A, Half>) lengths.insert(lengths.end(), {4098, 6000, 16384, 32768});
-    for (int n = 1; n <= 70; ++n) lengths.push_back(n);
+    for (int n = 1; n <= 130; n += n < 70 ? 1 : 2) lengths.push_back(n);
     for (const int n : lengths) {
         check<A>({{n}, 1, rows({n}), rows({n / 2 + 1})});
         check<A>({{n}, 1, rows({n}, 3), rows({n / 2 + 1}, 2)});
