@@ -21,34 +21,57 @@ template <class V> constexpr int lanes = std::is_same_v<V, Four> ? 4 : 2;
 template <class V> INLINE V read(const Real* p)
 {
     if constexpr (sizeof(Real) > 2) return load<V>(p);
-    else if constexpr (lanes<V> == 4) return vcvt_f32_f16(vld1_f16(reinterpret_cast<const float16_t*>(p)));
-    else return vget_low_f32(vcvt_f32_f16(vreinterpret_f16_u32(vld1_dup_u32(reinterpret_cast<const u32*>(p)))));
+    else {
+        float16x4_t halves{};
+        __builtin_memcpy(&halves, p, lanes<V> * sizeof(Real));
+        if constexpr (lanes<V> == 4) return vcvt_f32_f16(halves);
+        else return vget_low_f32(vcvt_f32_f16(halves));
+    }
 }
 template <class V> INLINE void write(Real* p, V v)
 {
     if constexpr (sizeof(Real) > 2) store(p, v);
-    else if constexpr (lanes<V> == 4) vst1_f16(reinterpret_cast<float16_t*>(p), vcvt_f16_f32(v));
-    else vst1_lane_u32(reinterpret_cast<u32*>(p), vreinterpret_u32_f16(vcvt_f16_f32(vcombine_f32(v, v))), 0);
+    else {
+        float16x4_t halves;
+        if constexpr (lanes<V> == 4) halves = vcvt_f16_f32(v);
+        else halves = vcvt_f16_f32(__builtin_shufflevector(v, v, 0, 1, -1, -1));
+        __builtin_memcpy(p, &halves, lanes<V> * sizeof(Real));
+    }
 }
 
-// Vectors one behind the other. Two of them are moved by one instruction if nothing lies between.
+// Two neighbours: one instruction moves both if nothing lies between, and one changes the precision of both.
+template <class V> INLINE void read(const Real* p, V& a, V& b)
+{
+    if constexpr (sizeof(Real) == 2 && lanes<V> == 2) {
+        const Four both = read<Four>(p);
+        a = vget_low_f32(both), b = vget_high_f32(both);
+    } else {
+        a = read<V>(p), b = read<V>(p + lanes<V>);
+        asm volatile("" : : "w"(a), "w"(b));
+    }
+}
+template <class V> INLINE void write(Real* p, V a, V b)
+{
+    if constexpr (sizeof(Real) == 2 && lanes<V> == 2) write(p, vcombine_f32(a, b));
+    else {
+        asm volatile("" : : "w"(a), "w"(b));
+        write(p, a), write(p + lanes<V>, b);
+    }
+}
+
 template <int count, class V> INLINE void read_all(const Real* in, V* x)
 {
-    unroll<count>([&](auto i) INLINED {
-        x[i] = read<V>(in + i * lanes<V>);
-        if constexpr (i % 2) asm volatile("" : : "w"(x[i - 1]), "w"(x[i]));
-    });
+    unroll<count / 2>([&](auto i) INLINED { read(in + 2 * i * lanes<V>, x[2 * i], x[2 * i + 1]); });
+    if constexpr (count % 2) x[count - 1] = read<V>(in + (count - 1) * lanes<V>);
 }
 template <int count, class V> INLINE void write_all(const V* x, Real* out)
 {
-    unroll<count>([&](auto i) INLINED {
-        if constexpr (i % 2 == 0 && i + 1 < count) asm volatile("" : : "w"(x[i]), "w"(x[i + 1]));
-        write(out + i * lanes<V>, x[i]);
-    });
+    unroll<count / 2>([&](auto i) INLINED { write(out + 2 * i * lanes<V>, x[2 * i], x[2 * i + 1]); });
+    if constexpr (count % 2) write(out + (count - 1) * lanes<V>, x[count - 1]);
 }
 
 INLINE float64x2_t conjugate(float64x2_t v) { return float64x2_t(uint64x2_t(v) ^ uint64x2_t{0, 1ull << 63}); }
-INLINE float32x2_t conjugate(float32x2_t v) { return float32x2_t(uint64x1_t(v) ^ uint64x1_t{1ull << 63}); }
+INLINE float32x2_t conjugate(float32x2_t v) { return float32x2_t(uint32x2_t(v) ^ uint32x2_t{0, 1u << 31}); }
 INLINE float32x4_t conjugate(float32x4_t v) { return float32x4_t(uint64x2_t(v) ^ uint64x2_t{1ull << 63, 1ull << 63}); }
 
 // Lanes i of a and b become neighbours: those of the first half, and those of the second.
@@ -148,7 +171,7 @@ template <int N> INLINE void transform_forward(const Real* in, Real* out)
     using V = VectorFor<N>;
     constexpr int r = N / lanes<V>;
     V samples[r], x[r], spectra[r], bins[r + 1];
-    unroll<r>([&](auto j) INLINED { samples[j] = read<V>(in + j * lanes<V>); });
+    read_all<r>(in, samples);
     forward<Whole<r>, V>([&](i64 j) INLINED { return samples[j]; }, x, spectra);
     join_lanes<r>(spectra, bins);
     store_spectrum<r>(spectra[0], bins, out);

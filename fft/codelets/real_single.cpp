@@ -22,7 +22,7 @@ struct Longest {
     int by_vector[3];
 };
 constexpr Longest with_all_lanes = by_precision<Longest>({64, 48, 40}, {128, 64, 52}, {44, 44, 44});
-constexpr Longest with_half_the_lanes = by_precision<Longest>(with_all_lanes, {62, 26, 26}, {14, 14, 14});
+constexpr Longest with_half_the_lanes = by_precision<Longest>(with_all_lanes, {62, 26, 26}, {26, 26, 26});
 constexpr int longest(int n, int vector) { return (n % 4 ? with_half_the_lanes : with_all_lanes).by_vector[vector]; }
 
 // There are no chains for these primes.
