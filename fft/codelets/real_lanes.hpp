@@ -39,22 +39,22 @@ template <class V> INLINE void write(Real* p, V v)
     }
 }
 
-// Two neighbours: one instruction moves both if nothing lies between, and one changes the precision of both.
+// One instruction moves two neighbours if the compiler puts nothing between them.
+template <class V> INLINE void keep_together(V a, V b) { asm volatile("" : : "w"(a), "w"(b)); }
+
+// Two neighbours, the precision of which is changed by one instruction.
 template <class V> INLINE void read(const Real* p, V& a, V& b)
 {
     if constexpr (sizeof(Real) == 2 && lanes<V> == 2) {
         const Four both = read<Four>(p);
         a = vget_low_f32(both), b = vget_high_f32(both);
-    } else {
-        a = read<V>(p), b = read<V>(p + lanes<V>);
-        asm volatile("" : : "w"(a), "w"(b));
-    }
+    } else a = read<V>(p), b = read<V>(p + lanes<V>);
 }
 template <class V> INLINE void write(Real* p, V a, V b)
 {
     if constexpr (sizeof(Real) == 2 && lanes<V> == 2) write(p, vcombine_f32(a, b));
     else {
-        asm volatile("" : : "w"(a), "w"(b));
+        keep_together(a, b);
         write(p, a), write(p + lanes<V>, b);
     }
 }
@@ -196,6 +196,7 @@ template <class V> INLINE V split_reals(V first, V last)
 template <int r> INLINE Two load_spectrum(const Real* in, Two* bins)
 {
     read_all<r + 1>(in, bins);
+    unroll<(r + 1) / 2>([&](auto i) INLINED { keep_together(bins[2 * i], bins[2 * i + 1]); });
     return split_reals(bins[0], bins[r]);
 }
 
