@@ -55,15 +55,26 @@ template <double c, class V> INLINE V plus(V a, V b)
     else return add_product(a, b, c);
 }
 
-// s (a + c b) for a sign s. Only scalar instructions negate on the way. Vectors leave a minus pending, see sign(), until the
-// last addition.
-template <class V> constexpr bool negates = std::is_arithmetic_v<V>;
+// -a + b c and -a - b c, rounded once. NEON hasn't got them.
+template <class V> constexpr bool negates = std::is_arithmetic_v<V> || few_constants<V>;
+template <class V> INLINE V add_product_to_minus(V a, V b, double c)
+{
+    if constexpr (std::is_arithmetic_v<V>) return add_product(-a, b, c);
+    else return svnmls_x(all(a), a, b, c);
+}
+template <class V> INLINE V sub_product_from_minus(V a, V b, double c)
+{
+    if constexpr (std::is_arithmetic_v<V>) return sub_product(-a, b, c);
+    else return svnmla_x(all(a), a, b, c);
+}
+
+// s (a + c b) for a sign s. Vectors that can't negate on the way leave a minus pending, see sign(), until the last addition.
 template <int s, double c, bool last, class V> INLINE V signed_plus(V a, V b)
 {
     if constexpr (s > 0) return plus<c>(a, b);
     else if constexpr (!negates<V>) return last ? negative(plus<c>(a, b)) : plus<c>(a, b);
-    else if constexpr (c < 0) return add_product(-a, b, -c);
-    else return sub_product(-a, b, c);
+    else if constexpr (c < 0) return add_product_to_minus(a, b, -c);
+    else return sub_product_from_minus(a, b, c);
 }
 
 // The parts of a transform. factor(k) is what bin k of a backward transform still has to be multiplied by.
@@ -330,7 +341,7 @@ template <class P, class V, class X, class Out> INLINE void join_halves(X x, Out
         constexpr double s = a % 2 ? -1 : 1;
         const V ar = x[P::re(a)], ai = x[P::im(a)], br = x[P::re(b)], bi = x[P::im(b)];
         out[P::re(a)] = plus<s>(ar, br), out[P::im(a)] = plus<s>(ai, bi);
-        out[P::re(b)] = plus<-s>(ar, br), out[P::im(b)] = plus<s>(negative(ai), bi);
+        out[P::re(b)] = plus<-s>(ar, br), out[P::im(b)] = s > 0 ? sub(bi, ai) : negative(add(ai, bi));
     });
 }
 

@@ -191,6 +191,14 @@ template <int R, bool of_callers> void split_rows(const FftStage* s, const Cpx* 
 template <int R> void split_middle(const FftStage* s, const Cpx* in, Cpx* out) { split_rows<R, false>(s, in, out, 2 * s->l * s->together); }
 template <int R> void split_neighbours(const FftStage* s, const Cpx* in, Cpx* out) { split_rows<R, true>(s, in, out, 2 * s->in_stride); }
 
+// A bin is read when its parts are asked for: real part k in place k, imaginary part k in place R-k.
+template <int R, class Load> struct BinsInMemory {
+    Load load;  // of bin k
+
+    INLINE Vector operator[](int place) const { return 2 * place <= R ? svget2(load(place), 0) : svget2(load(R - place), 1); }
+};
+template <int R, class Load> INLINE BinsInMemory<R, Load> bins_in_memory(Load load) { return {load}; }
+
 // Spectra of the length of the radix become reals.
 template <int R> void split_to_reals(const FftStage* s, const Cpx* in, Cpx* out)
 {
@@ -198,14 +206,9 @@ template <int R> void split_to_reals(const FftStage* s, const Cpx* in, Cpx* out)
     Addresses<R / 2 + 1, const Real> from(&in->re, 2 * s->in_stride);
     Addresses<R, Real> to(&out->re, s->out_stride);
     each_vector(s->together, [&](svbool_t here) INLINED {
-        registers<Vector, R>([&](auto x) INLINED {
-            unroll<R / 2 + 1>([&](auto k) INLINED {
-                const auto bin = svld2(here, from[k]);
-                x[k] = svget2(bin, 0);
-                if constexpr (k > 0 && 2 * k < R) x[R - k] = svget2(bin, 1);
-            });
-            backward<Whole<R>, Vector>(x, x, [&](i64 q, Vector y) INLINED { svst1(here, to[q], y); });
-        });
+        const auto bins = bins_in_memory<R>([&](int k) INLINED { return svld2(here, from[k]); });
+        registers<Vector, R>(
+            [&](auto x) INLINED { backward<Whole<R>, Vector>(bins, x, [&](i64 q, Vector y) INLINED { svst1(here, to[q], y); }); });
         from.advance(2 * lanes);
         to.advance(lanes);
     });
@@ -213,19 +216,35 @@ template <int R> void split_to_reals(const FftStage* s, const Cpx* in, Cpx* out)
 
 // ---- Forward: the same the other way round ----
 
+// A bin is written as soon as it has both of its parts. The imaginary one comes last.
+template <int R, class Store> struct BinsToMemory {
+    Registers<Vector, R / 2 + 1> re;
+    Store store;  // of bin k
+
+    struct Place {
+        const BinsToMemory& bins;
+        int place;
+        INLINE void operator=(Vector y) const
+        {
+            if (place == 0 || 2 * place == R) bins.store(place, y, Sve<Real>::zero());
+            else if (2 * place < R) bins.re[place] = y;
+            else bins.store(R - place, bins.re[R - place], y);
+        }
+    };
+    INLINE Place operator[](int place) const { return {*this, place}; }
+};
+
 template <int R> void join_reals(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 lanes = Sve<Real>::lanes();
     Addresses<R, const Real> from(&in->re, s->in_stride);
     Addresses<R / 2 + 1, Real> to(&out->re, 2 * s->out_stride);
     each_vector(s->together, [&](svbool_t here) INLINED {
-        registers<Vector, R>([&](auto x) INLINED {
-            forward<Whole<R>, Vector>([&](i64 q) INLINED { return svld1(here, from[q]); }, x, x);
-            unroll<R / 2 + 1>([&](auto k) INLINED {
-                Vector im = Sve<Real>::zero();
-                if constexpr (k > 0 && 2 * k < R) im = x[R - k];
-                Reals::write(here, to[k], x[k], im);
-            });
+        const auto store = [&](int k, Vector re, Vector im) INLINED { Reals::write(here, to[k], re, im); };
+        registers<Vector, R / 2 + 1>([&](auto re) INLINED {
+            const BinsToMemory<R, decltype(store)> bins = {re, store};
+            registers<Vector, R>(
+                [&](auto x) INLINED { forward<Whole<R>, Vector>([&](i64 q) INLINED { return svld1(here, from[q]); }, x, bins); });
         });
         from.advance(lanes);
         to.advance(2 * lanes);
@@ -319,11 +338,12 @@ template <StageFn codelet, class In, class Out> void run_real_end(const FftStage
 // ---- The tables ----
 
 // The radices of the stage at the real end of a chain, and of all others.
-using RealRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14, 16, 18, 20, 22, 24, 26, 28, 32>;
+using RealRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 26, 28,
+    29, 30, 31, 32, 36, 37>;
 using ComplexRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 20>;
 
 struct Stages {
-    StageFn alone[3][33] = {}, neighbours[3][33] = {};  // by place and radix
+    StageFn alone[3][38] = {}, neighbours[3][38] = {};  // by place and radix
 
     constexpr void set(StagePlace place, int radix, StageFn for_one, StageFn for_neighbours)
     {
@@ -356,7 +376,7 @@ constexpr Stages forward_table = forward_stages(RealRadices(), ComplexRadices())
 StageFn find_real_stage(i64 sign, StagePlace place, u64 radix, bool neighbours)
 {
     const Stages& stages = sign == -1 ? forward_table : backward_table;
-    return radix > 32 ? nullptr : (neighbours ? stages.neighbours : stages.alone)[int(place)][radix];
+    return radix > 37 ? nullptr : (neighbours ? stages.neighbours : stages.alone)[int(place)][radix];
 }
 
 }  // namespace VFFT

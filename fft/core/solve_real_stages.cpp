@@ -17,13 +17,14 @@ struct Chain : Factors {
     u64 cost = 0;
 };
 
-// How many instructions each radix takes for a vector of legs, as counted with 256 bits: at the real end, where not all of them have
-// codelets, and elsewhere.
+// How many instructions each radix takes for a vector of legs, as counted with 256 bits: at the real end, and elsewhere, where not
+// all of them have codelets.
 constexpr struct {
     std::uint16_t radix, real_end, complex;
-} costs[] = {{2, 12, 17}, {3, 16, 28}, {4, 19, 37}, {5, 32, 54}, {6, 34, 65}, {7, 51, 85}, {8, 45, 87}, {9, 0, 115}, {10, 66, 123},
-    {11, 101, 165}, {12, 86, 147}, {13, 146, 216}, {14, 108, 191}, {15, 0, 215}, {16, 112, 206}, {18, 174, 0}, {20, 183, 292}, {22, 258, 0},
-    {24, 237, 0}, {26, 396, 0}, {28, 354, 0}, {32, 372, 0}};
+} costs[] = {{2, 11, 17}, {3, 16, 28}, {4, 19, 37}, {5, 30, 54}, {6, 33, 65}, {7, 52, 85}, {8, 43, 87}, {9, 72, 115}, {10, 64, 123},
+    {11, 114, 165}, {12, 80, 147}, {13, 144, 216}, {14, 113, 191}, {15, 140, 215}, {16, 106, 206}, {17, 272, 0}, {18, 150, 0}, {19, 330, 0},
+    {20, 164, 292}, {21, 276, 0}, {22, 238, 0}, {23, 482, 0}, {24, 208, 0}, {26, 332, 0}, {28, 318, 0}, {29, 748, 0}, {30, 356, 0},
+    {31, 889, 0}, {32, 312, 0}, {36, 522, 0}, {37, 1176, 0}};
 
 // Tries all radices for the next stage of a chain that has brought spectra of length l together. Those behind the real end come in
 // falling order. Most vectors are short at one end of the chain.
@@ -129,6 +130,14 @@ bool solve_chain(FftPlan& plan, const Chain& chain)
     return build_stages(plan, chain) && (chain.count == 1 || on_stack || plan.create_work(2 * bins * sizeof(Cpx)));
 }
 
+// With a prime above 13 at its real end, a chain easily has more stages than that of a complex transform of half the length.
+bool has_too_many_stages(const FftPlan& plan, const Chain& chain)
+{
+    constexpr std::uint8_t primes[] = {2, 3, 5, 7, 11, 13};
+    const i64 n = plan.dims[0].n;
+    return n % 2 == 0 && fft_strip_factors(n, primes) > 1 && chain.count > fft_factor_c2c(plan, n / 2).count;
+}
+
 constexpr i64 longest = 32768;  // others are better off as complex ones, which are made for the caches
 
 bool solve_real_stages(FftPlan& plan, Kind kind)
@@ -136,7 +145,7 @@ bool solve_real_stages(FftPlan& plan, Kind kind)
     const auto [n, is, os] = plan.dims[0];
     if (plan.kind != kind || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n > longest) return false;
     const Chain chain = find_chain(n, 1);
-    if (chain.count < 2 || !solve_chain(plan, chain)) return false;
+    if (chain.count < 2 || has_too_many_stages(plan, chain) || !solve_chain(plan, chain)) return false;
     return !plan.measure || measure_stage_orders(plan, chain, 1, [&](const Factors& order) { return build_stages(plan, order); });
 }
 

@@ -145,7 +145,7 @@ Case in_place(const std::vector<int>& n, int howmany)
 TYPED_TEST(RealData, EveryLength)
 {
     using A = TypeParam;
-    std::vector<int> lengths = {83, 101, 105, 123, 135, 180, 405, 1022, 1024, 1029, 1050, 1152, 2048, 2916};
+    std::vector<int> lengths = {83, 101, 105, 123, 135, 180, 405, 1022, 1024, 1029, 1050, 1152, 1794, 2048, 2916};
     if (!std::is_same_v<A, Half>) lengths.insert(lengths.end(), {4098, 6000, 16384, 32768});
     for (int n = 1; n <= 130; n += n < 70 ? 1 : 2) lengths.push_back(n);
     for (const int n : lengths) {
@@ -171,6 +171,7 @@ TYPED_TEST(RealData, BatchesAndDimensions)
             check<A>(in_place(n, howmany));
         }
     }
+    for (int n = 2; n <= 37; ++n) check<A>({{n}, 9, columns({n}, 9), columns({n / 2 + 1}, 9)});  // one codelet each, as a rule
     const std::vector<int> n = {260}, half = {131};  // more neighbours than go through a chain together
     check<A>({n, 70, columns(n, 70), columns(half, 73)});
 }
