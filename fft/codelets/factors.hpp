@@ -94,26 +94,27 @@ template <class V, int L, class F> INLINE V operator-(const V& s, Term<L, V, F> 
 template <class V, int L, int M, class F> INLINE V operator+(Term<L, V, F> s, Term<M, V, F> t) { return V(s) + t; }
 template <class V, int L, int M, class F> INLINE V operator-(Term<L, V, F> s, Term<M, V, F> t) { return V(s) - t; }
 
-// The factors of one radix in registers: const auto [c1, s1, c2, s2] = factors;
-template <class F, int N> struct Factors {
+// The factors of one radix in registers: const auto [c1, s1, c2, s2] = factors; or, if they are apart, the cosines before the sines.
+template <class F, int N, bool Apart = false> struct Factors {
     Registers<F, N> at;
     Direction direction;  // asked by radix 15 alone
 
     template <int I> INLINE Factor<I % 2, F> get() const { return {at.at[I]}; }
-    template <int I> INLINE Factor<0, F> cosine() const { return get<2 * I - 2>(); }  // of 2 pi I / R
-    template <int I> INLINE Factor<1, F> sine() const { return get<2 * I - 1>(); }
+    template <int I> INLINE auto cosine() const { return get < Apart ? I - 1 : 2 * I - 2 > (); }  // of 2 pi I / R
+    template <int I> INLINE auto sine() const { return get < Apart ? N / 2 + I - 1 : 2 * I - 1 > (); }
 };
 
-template <class T, int R, int Scale> struct Rounded {
+template <class T, int R, int Scale, bool Apart> struct Rounded {
     static constexpr int count = 2 * sizeof(factors<R>) / sizeof(factors<R>[0]);
     T at[count];
 
     constexpr Rounded() : at()
     {
-        for (int i = 0; i < count; ++i) at[i] = T(Scale * factors<R>[i / 2][i % 2]);
+        for (int i = 0; i < count; ++i)
+            at[i] = T(Scale * (Apart ? factors<R>[i % (count / 2)][i / (count / 2)] : factors<R>[i / 2][i % 2]));
     }
 };
-template <class T, int R, int Scale> constexpr Rounded<T, R, Scale> rounded_factors;
+template <class T, int R, int Scale, bool Apart> constexpr Rounded<T, R, Scale, Apart> rounded_factors;
 
 // NEON takes single lanes as factors, so a register holds two of them; in SVE each has one of its own. Single precision also serves
 // the half build.
@@ -122,15 +123,15 @@ template <class F> using FactorElement = std::conditional_t<std::is_same_v<F, fl
 
 // Calls body with the factors of a radix in registers of type F. Their values are hidden from the compiler, which would otherwise
 // make every use a load of its own.
-template <class F, int R, int Scale = 1, class Body> INLINE void with_factors(Direction direction, Body body)
+template <class F, int R, int Scale = 1, bool Apart = false, class Body> INLINE void with_factors(Direction direction, Body body)
 {
     using T = FactorElement<F>;
-    constexpr int count = Rounded<T, R, Scale>::count;
-    const T* memory = rounded_factors<T, R, Scale>.at;
+    constexpr int count = Rounded<T, R, Scale, Apart>::count;
+    const T* memory = rounded_factors<T, R, Scale, Apart>.at;
     asm("" : "+r"(memory));
     registers<F, count>([&](auto at) INLINED {
         unroll<count>([&](auto i) INLINED { at[i] = load_factor<i % 2>(memory + i); });
-        body(Factors<F, count>{at, direction});
+        body(Factors<F, count, Apart>{at, direction});
     });
 }
 

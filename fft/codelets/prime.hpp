@@ -48,10 +48,38 @@ template <int R, int First, int N, class Put, class Chains> INLINE void put_chai
     unroll<N>([&](auto at) INLINED { put_pair<First + at, R - First - at>(put, cosines[at], sines[at]); });
 }
 
-// All outputs but the first, when x[j] is the sum of the legs j and R-j and x[R-j] their difference.
-template <class V, int R, class X, class C, class Put> INLINE void put_sums(X x, C factors, Put put)
+// Real transforms in two lanes of single precision leave half of a register empty. There the differences lie behind the sums, and one
+// chain does for both.
+template <class V, class Put> constexpr bool share_registers = std::is_same_v<V, float32x2_t>&& takes_sums<Put, V>;
+
+template <int R, int Scale, class Sums, class Differences, class Put>
+INLINE void put_shared_sums(float32x2_t leg0, Sums sum, Differences difference, Put put)
 {
     constexpr int half = R / 2;
+    float32x4_t chains[half], factor[half];
+    unroll<half>([&](auto i) INLINED {
+        constexpr float c = Scale * factors<R>[i][0], s = Scale * factors<R>[i][1];
+        chains[i] = vcombine_f32(leg0, float32x2_t{}), factor[i] = float32x4_t{c, c, s, s};
+        asm("" : "+w"(factor[i]));  // one load for all uses
+    });
+    unroll<half>([&](auto i) INLINED {
+        constexpr Leg<i + 1> j;
+        const float32x4_t both = vcombine_f32(sum(j), difference(j)), negative_sine = vcombine_f32(sum(j), negative(difference(j)));
+        unroll<half>([&](auto at) INLINED {
+            using A = Angle<R, j, at + 1>;
+            chains[at] = vfmaq_f32(chains[at], A::negative ? negative_sine : both, factor[A::folded - 1]);
+        });
+    });
+    unroll<half>([&](auto at) INLINED { put_pair<at + 1, R - 1 - at>(put, vget_low_f32(chains[at]), vget_high_f32(chains[at])); });
+}
+
+// All outputs but the first, when x[j] is the sum of the legs j and R-j and x[R-j] their difference.
+template <class V, int R, int Scale = 1, class X, class C, class Put> INLINE void put_sums(X x, C factors, Put put)
+{
+    constexpr int half = R / 2;
+    if constexpr (share_registers<V, Put> && R > 7)
+        return put_shared_sums<R, Scale>(
+            x[0], [&](int j) INLINED { return x[j]; }, [&](int j) INLINED { return x[R - j]; }, put);
     registers<V, 2 * half>([&](auto chains) INLINED {
         const auto cosines = chains.template part<0, half>(), sines = chains.template part<half, half>();
         add_cosines<R, 1, half>(
@@ -80,18 +108,24 @@ template <class V, int R> using SavedSums = Saved<V, Real, R - 1>;
 template <int Scale, class V, int R, class F, int NF, class Put>
 INLINE void put_saved_sums(V leg0, SavedSums<V, R>& saved, Factors<F, NF> factors, Put put)
 {
-    constexpr int half = R / 2, longest = in_pairs<F> ? 15 : half < 12 ? 11 : 7;
+    constexpr int half = R / 2, longest = in_pairs<F> ? 18 : half < 12 ? 11 : 7;
     constexpr int blocks = (half + longest - 1) / longest, block = (half + blocks - 1) / blocks;
+    if constexpr (share_registers<V, Put>) {
+        saved.forget();
+        return put_shared_sums<R, Scale>(
+            leg0, [&](auto j) INLINED { return saved.template get<j - 1>(); },
+            [&](auto j) INLINED { return saved.template get<R - j - 1>(); }, put);
+    }
     unroll<blocks>([&](auto number) INLINED {
         constexpr int first = number * block + 1, n = std::min(block, half + 1 - first);
         saved.forget();
         registers<V, 2 * n>([&](auto chains) INLINED {
             const auto cosines = chains.template part<0, n>(), sines = chains.template part<n, n>();
-            with_factors<F, R, Scale>(factors.direction, [&](auto factors) INLINED {
+            with_factors<F, R, Scale, true>(factors.direction, [&](auto factors) INLINED {
                 add_cosines<R, first, n>(
                     leg0, [&](auto j) INLINED { return saved.template get<j - 1>(); }, factors, cosines);
             });
-            with_factors<F, R, Scale>(factors.direction, [&](auto factors) INLINED {
+            with_factors<F, R, Scale, true>(factors.direction, [&](auto factors) INLINED {
                 add_sines<R, first, n, V>([&](auto j) INLINED { return saved.template get<R - j - 1>(); }, factors, sines);
             });
             put_chains<R, first, n>(put, cosines, sines);

@@ -187,7 +187,7 @@ template <class P, class V, class In, class Put> INLINE void prime_backward(In i
             registers<V, n>([&](auto x) INLINED {
                 x[0] = first;
                 each([&](int j, V v) INLINED { x[j] = v; });
-                put_sums<V, n>(x, factors, put_samples);
+                put_sums<V, n, 2>(x, factors, put_samples);
             });
         } else {
             SavedSums<V, n> saved;

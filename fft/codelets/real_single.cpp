@@ -25,15 +25,15 @@ constexpr Longest with_all_lanes = by_precision<Longest>({64, 48, 40}, {128, 64,
 constexpr Longest with_half_the_lanes = by_precision<Longest>(with_all_lanes, {62, 26, 26}, {26, 26, 26});
 constexpr int longest(int n, int vector) { return (n % 4 ? with_half_the_lanes : with_all_lanes).by_vector[vector]; }
 
-// There are no chains for these primes.
-constexpr bool has_large_factor(int n) { return n % 17 == 0 || n % 19 == 0 || n % 23 == 0 || n % 29 == 0 || n % 31 == 0; }
+// These primes cost chains more.
+constexpr bool has_large_factor(int n) { return n % 17 == 0 || n % 19 == 0 || n % 23 == 0 || n % 29 == 0 || n % 31 == 0 || n % 37 == 0; }
 
 struct Codelets {
     SingleRealCodelet forward[65] = {}, backward[65] = {};  // by half the length
 };
 template <int Half> constexpr void add(Codelets& codelets)
 {
-    constexpr int n = 2 * Half, most = n % 4 ? by_precision(64, 64, 64) : by_precision(64, 128, 128);
+    constexpr int n = 2 * Half, most = n % 4 ? 74 : by_precision(64, 128, 128);
     if constexpr ((n <= longest(n, 0) && n % 25 && n % 27) || (n <= most && has_large_factor(n)))
         codelets.forward[Half] = forward_codelet<n>, codelets.backward[Half] = backward_codelet<n>;
 }
