@@ -16,26 +16,35 @@ template <int N> void backward_codelet(const FftPlan&, const void* in, void* out
     transform_backward<N>(static_cast<const Real*>(in), static_cast<Real*>(out));
 }
 
-// Longer transforms are faster as chains of stages, which gain more from long vectors; so are those that fill only half of the lanes
-// here. The lengths are those for vectors of 128, 256 and at least 512 bits.
+// The longest transforms that are faster here than as chains of stages. Chains gain more from long vectors: there is a length for those
+// of 128, of 256 and of at least 512 bits. And primes from 17 on cost them more.
 struct Longest {
-    int by_vector[3];
+    int by_vector[3], with_large_prime;
 };
-constexpr Longest with_all_lanes = by_precision<Longest>({64, 48, 40}, {128, 64, 52}, {44, 44, 44});
-constexpr Longest with_half_the_lanes = by_precision<Longest>(with_all_lanes, {62, 26, 26}, {26, 26, 26});
-constexpr int longest(int n, int vector) { return (n % 4 ? with_half_the_lanes : with_all_lanes).by_vector[vector]; }
+constexpr Longest with_all_lanes = by_precision<Longest>({{64, 48, 40}, 64}, {{128, 64, 52}, 128}, {{44, 44, 44}, 76});
+constexpr Longest with_half_the_lanes = by_precision<Longest>({{64, 48, 40}, 74}, {{62, 26, 26}, 74}, {{26, 26, 26}, 74});
 
-// These primes cost chains more.
-constexpr bool has_large_factor(int n) { return n % 17 == 0 || n % 19 == 0 || n % 23 == 0 || n % 29 == 0 || n % 31 == 0 || n % 37 == 0; }
+constexpr bool has_large_prime(int n)
+{
+    for (const int prime : {17, 19, 23, 29, 31, 37})
+        if (n % prime == 0) return true;
+    return false;
+}
+
+// Sequences of 25 or 27 samples have no butterfly.
+constexpr bool is_worth_while(int n, int vector)
+{
+    const Longest longest = n % 4 ? with_half_the_lanes : with_all_lanes;
+    return n <= (has_large_prime(n) ? longest.with_large_prime : longest.by_vector[vector]) && n % 25 && n % 27;
+}
 
 struct Codelets {
     SingleRealCodelet forward[65] = {}, backward[65] = {};  // by half the length
 };
 template <int Half> constexpr void add(Codelets& codelets)
 {
-    constexpr int n = 2 * Half, most = n % 4 ? 74 : by_precision(64, 128, 128);
-    if constexpr ((n <= longest(n, 0) && n % 25 && n % 27) || (n <= most && has_large_factor(n)))
-        codelets.forward[Half] = forward_codelet<n>, codelets.backward[Half] = backward_codelet<n>;
+    if constexpr (is_worth_while(2 * Half, 0))
+        codelets.forward[Half] = forward_codelet<2 * Half>, codelets.backward[Half] = backward_codelet<2 * Half>;
 }
 template <int... I> constexpr Codelets table(std::integer_sequence<int, I...>)
 {
@@ -50,7 +59,7 @@ constexpr Codelets codelets = table(std::make_integer_sequence<int, 64>());
 SingleRealCodelet find_single_real_codelet(i64 n, i64 sign)
 {
     const int vector = svcntb() <= 16 ? 0 : svcntb() <= 32 ? 1 : 2;
-    if (n < 2 || n > 128 || n % 2 || (n > longest(n, vector) && !has_large_factor(n))) return nullptr;
+    if (n < 2 || n > 128 || n % 2 || !is_worth_while(n, vector)) return nullptr;
     return (sign == -1 ? codelets.forward : codelets.backward)[n / 2];
 }
 
