@@ -4,6 +4,7 @@
 
 #include "fft/codelets/real_blocks.hpp"
 #include "fft/codelets/real_dft.hpp"
+#include "fft/codelets/real_prime.hpp"
 #include "fft/codelets/real_stages.hpp"
 
 namespace VFFT {
@@ -22,6 +23,18 @@ template <class Step> INLINE i64 each_vector(i64 reals, Step step)
         here = Sve<Real>::below(t, reals);
     } while (svptest_first(Sve<Real>::all(), here));
     return t;
+}
+
+// Calls whole(lanes) for a row of columns like each_vector(), but for those at its end that fill no more than half of a vector,
+// few(lanes, lanes of as many complex numbers), if the radix R has a way of its own for them.
+template <int R, class Whole, class Few> INLINE void each_columns(i64 columns, Whole whole, Few few)
+{
+    if constexpr (R < 11 || R % 2 == 0 || !is_prime(R)) each_vector(columns, whole);
+    else {
+        const i64 lanes = Sve<Real>::lanes();
+        for (; 2 * columns > lanes; columns -= lanes) whole(Sve<Real>::below(0, columns));
+        if (columns > 0) few(Sve<Real>::below(0, columns), Sve<Real>::below(0, 2 * columns));
+    }
 }
 
 // The legs of bins k = 0, 1, ... of spectra that are stored by half: leg p is bin k + p*m, and instead of one in the upper half its
@@ -46,11 +59,6 @@ template <int R, class T> struct MirroredAddresses {
         asm("" : "+r"(down));  // or the compiler would count bytes, which addresses can't have as an index
     }
 };
-
-// The lanes of imaginary parts.
-INLINE svbool_t imaginary_lanes() { return by_precision(svzip1_b64, svzip1_b32, svzip1_b16)(svpfalse(), Sve<Real>::all()); }
-
-INLINE Vector conjugate(Vector v) { return svneg_m(v, imaginary_lanes(), v); }
 
 // The lanes, and the complex numbers, of a vector from last to first.
 INLINE svbool_t reversed(svbool_t lanes) { return by_precision(svrev_b64, svrev_b32, svrev_b16)(lanes); }
@@ -205,12 +213,15 @@ template <int R> void split_to_reals(const FftStage* s, const Cpx* in, Cpx* out)
     const i64 lanes = Sve<Real>::lanes();
     Addresses<R / 2 + 1, const Real> from(&in->re, 2 * s->in_stride);
     Addresses<R, Real> to(&out->re, s->out_stride);
-    each_vector(s->together, [&](svbool_t here) INLINED {
+    const auto whole = [&](svbool_t here) INLINED {
         const auto bins = bins_in_memory<R>([&](int k) INLINED { return svld2(here, from[k]); });
         registers<Vector, R>(
             [&](auto x) INLINED { backward<Whole<R>, Vector>(bins, x, [&](i64 q, Vector y) INLINED { svst1(here, to[q], y); }); });
         from.advance(2 * lanes);
         to.advance(lanes);
+    };
+    each_columns<R>(s->together, whole, [&](svbool_t columns, svbool_t bins) INLINED {
+        backward_few<R>([&](int k) INLINED { return svld1(bins, from[k]); }, [&](int q, Vector y) INLINED { svst1(columns, to[q], y); });
     });
 }
 
@@ -239,7 +250,7 @@ template <int R> void join_reals(const FftStage* s, const Cpx* in, Cpx* out)
     const i64 lanes = Sve<Real>::lanes();
     Addresses<R, const Real> from(&in->re, s->in_stride);
     Addresses<R / 2 + 1, Real> to(&out->re, 2 * s->out_stride);
-    each_vector(s->together, [&](svbool_t here) INLINED {
+    const auto whole = [&](svbool_t here) INLINED {
         const auto store = [&](int k, Vector re, Vector im) INLINED { Reals::write(here, to[k], re, im); };
         registers<Vector, R / 2 + 1>([&](auto re) INLINED {
             const BinsToMemory<R, decltype(store)> bins = {re, store};
@@ -248,6 +259,9 @@ template <int R> void join_reals(const FftStage* s, const Cpx* in, Cpx* out)
         });
         from.advance(lanes);
         to.advance(2 * lanes);
+    };
+    each_columns<R>(s->together, whole, [&](svbool_t columns, svbool_t bins) INLINED {
+        forward_few<R>([&](int q) INLINED { return svld1(columns, from[q]); }, [&](int k, Vector bin) INLINED { svst1(bins, to[k], bin); });
     });
 }
 
