@@ -354,7 +354,7 @@ template <StageFn codelet, class In, class Out> void run_real_end(const FftStage
 // The radices of the stage at the real end of a chain, and of all others.
 using RealRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 26, 28,
     29, 30, 31, 32, 36, 37>;
-using ComplexRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 20>;
+using ComplexRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 24>;
 
 struct Stages {
     StageFn alone[3][38] = {}, neighbours[3][38] = {};  // by place and radix

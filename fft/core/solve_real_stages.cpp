@@ -21,10 +21,10 @@ struct Chain : Factors {
 // all of them have codelets.
 constexpr struct {
     std::uint16_t radix, real_end, complex;
-} costs[] = {{2, 11, 17}, {3, 16, 28}, {4, 19, 37}, {5, 30, 54}, {6, 33, 65}, {7, 52, 85}, {8, 43, 87}, {9, 72, 115}, {10, 64, 123},
-    {11, 114, 165}, {12, 80, 147}, {13, 144, 216}, {14, 113, 191}, {15, 140, 215}, {16, 106, 206}, {17, 272, 0}, {18, 150, 0}, {19, 330, 0},
-    {20, 164, 292}, {21, 276, 0}, {22, 238, 0}, {23, 482, 0}, {24, 208, 0}, {26, 332, 0}, {28, 318, 0}, {29, 748, 0}, {30, 356, 0},
-    {31, 889, 0}, {32, 312, 0}, {36, 522, 0}, {37, 1176, 0}};
+} costs[] = {{2, 11, 20}, {3, 16, 31}, {4, 19, 40}, {5, 30, 58}, {6, 33, 67}, {7, 52, 90}, {8, 43, 90}, {9, 72, 118}, {10, 64, 126},
+    {11, 117, 164}, {12, 80, 146}, {13, 148, 210}, {14, 113, 191}, {15, 140, 214}, {16, 106, 203}, {17, 274, 0}, {18, 150, 271},
+    {19, 343, 0}, {20, 164, 280}, {21, 276, 0}, {22, 238, 0}, {23, 514, 0}, {24, 207, 343}, {26, 332, 0}, {28, 318, 0}, {29, 751, 0},
+    {30, 356, 0}, {31, 892, 0}, {32, 312, 0}, {36, 520, 0}, {37, 1198, 0}};
 
 // Tries all radices for the next stage of a chain that has brought spectra of length l together. Those behind the real end come in
 // falling order. Most vectors are short at one end of the chain.
@@ -43,9 +43,9 @@ void search(u64 n, u64 l, u64 together, const Chain& chain, Chain& best)
         const u64 m = n / (l * radix), bins = l / 2 + 1;
         Chain longer = chain;
         longer.radix[longer.count++] = radix;
-        if (real_end) longer.cost += 30 + 2 * radix + vectors((m * together + 1) / 2) * for_reals;
-        else if (m * together == 1) longer.cost += 50 + 5 * radix + vectors(bins) * for_bins;
-        else longer.cost += 50 + 2 * radix + bins * (20 + vectors(m * together) * for_bins * 15 / 16);
+        if (real_end) longer.cost += 20 + 2 * radix + vectors((m * together + 1) / 2) * for_reals;
+        else if (m * together == 1) longer.cost += 30 + 3 * radix + vectors(bins) * for_bins;
+        else longer.cost += 30 + 3 * radix + bins * (12 + radix + vectors(m * together) * for_bins * 7 / 8);
         search(n, l * radix, together, longer, best);
     }
 }
@@ -130,12 +130,15 @@ bool solve_chain(FftPlan& plan, const Chain& chain)
     return build_stages(plan, chain) && (chain.count == 1 || on_stack || plan.create_work(2 * bins * sizeof(Cpx)));
 }
 
-// With a prime above 13 at its real end, a chain easily has more stages than that of a complex transform of half the length.
+// With a prime above 13 at its real end, a chain may have more stages than that of a complex transform of half the length. This is
+// slower if rows are short between them.
 bool has_too_many_stages(const FftPlan& plan, const Chain& chain)
 {
     constexpr std::uint8_t primes[] = {2, 3, 5, 7, 11, 13};
+    constexpr u64 short_row = by_precision(2, 3, 5);
     const i64 n = plan.dims[0].n;
-    return n % 2 == 0 && fft_strip_factors(n, primes) > 1 && chain.count > fft_factor_c2c(plan, n / 2).count;
+    const bool is_shorter = n % 2 == 0 && chain.count > fft_factor_c2c(plan, n / 2).count;
+    return is_shorter && fft_strip_factors(n, primes) > 1 && chain.radix[chain.count - 1] <= short_row;
 }
 
 constexpr i64 longest = 32768;  // others are better off as complex ones, which are made for the caches
