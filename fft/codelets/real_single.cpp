@@ -17,25 +17,26 @@ template <int N> void backward_codelet(const FftPlan&, const void* in, void* out
 }
 
 // The longest transforms that are faster here than as chains of stages. Chains gain more from long vectors: there is a length for those
-// of 128, of 256 and of at least 512 bits. And primes from 17 on cost them more.
+// of 128, of 256 and of at least 512 bits.
 struct Longest {
-    int by_vector[3], with_large_prime;
+    int by_vector[3];
 };
-constexpr Longest with_all_lanes = by_precision<Longest>({{64, 48, 40}, 64}, {{128, 64, 52}, 128}, {{44, 44, 44}, 76});
-constexpr Longest with_half_the_lanes = by_precision<Longest>({{64, 48, 40}, 74}, {{62, 26, 26}, 74}, {{26, 26, 26}, 74});
+constexpr Longest with_all_lanes = by_precision<Longest>({{64, 48, 40}}, {{128, 64, 52}}, {{44, 44, 44}});
+constexpr Longest with_half_the_lanes = by_precision<Longest>({{64, 48, 40}}, {{62, 26, 26}}, {{26, 26, 26}});
 
-constexpr bool has_large_prime(int n)
+// Chains have too few columns for a vector where the length is twice a prime from 17 on.
+constexpr bool is_twice_a_large_prime(int n)
 {
     for (const int prime : {17, 19, 23, 29, 31, 37})
-        if (n % prime == 0) return true;
+        if (n == 2 * prime) return true;
     return false;
 }
 
 // Sequences of 25 or 27 samples have no butterfly.
 constexpr bool is_worth_while(int n, int vector)
 {
-    const Longest longest = n % 4 ? with_half_the_lanes : with_all_lanes;
-    return n <= (has_large_prime(n) ? longest.with_large_prime : longest.by_vector[vector]) && n % 25 && n % 27;
+    const Longest& longest = n % 4 ? with_half_the_lanes : with_all_lanes;
+    return (n <= longest.by_vector[vector] || is_twice_a_large_prime(n)) && n % 25 && n % 27;
 }
 
 struct Codelets {
