@@ -23,8 +23,8 @@ struct Longest {
 };
 constexpr Longest with_all_lanes = by_precision<Longest>({{64, 48, 40}}, {{128, 64, 52}}, {{44, 44, 44}});
 constexpr Longest with_half_the_lanes = by_precision<Longest>({{64, 48, 40}}, {{62, 26, 26}}, {{26, 26, 26}});
+constexpr Longest twice_a_large_prime = {{74, 46, 46}};
 
-// Chains have too few columns for a vector where the length is twice a prime from 17 on.
 constexpr bool is_twice_a_large_prime(int n)
 {
     for (const int prime : {17, 19, 23, 29, 31, 37})
@@ -35,8 +35,8 @@ constexpr bool is_twice_a_large_prime(int n)
 // Sequences of 25 or 27 samples have no butterfly.
 constexpr bool is_worth_while(int n, int vector)
 {
-    const Longest& longest = n % 4 ? with_half_the_lanes : with_all_lanes;
-    return (n <= longest.by_vector[vector] || is_twice_a_large_prime(n)) && n % 25 && n % 27;
+    const Longest& longest = is_twice_a_large_prime(n) ? twice_a_large_prime : n % 4 ? with_half_the_lanes : with_all_lanes;
+    return n <= longest.by_vector[vector] && n % 25 && n % 27;
 }
 
 struct Codelets {

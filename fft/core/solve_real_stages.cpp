@@ -137,7 +137,7 @@ bool has_too_many_stages(const FftPlan& plan, const Chain& chain)
     constexpr std::uint8_t primes[] = {2, 3, 5, 7, 11, 13};
     constexpr u64 short_row = by_precision(2, 3, 5);
     const i64 n = plan.dims[0].n;
-    const bool is_shorter = n % 2 == 0 && chain.count > fft_factor_c2c(plan, n / 2).count;
+    const bool is_shorter = n % 2 == 0 && chain.count > 2 && chain.count > fft_factor_c2c(plan, n / 2).count;
     return is_shorter && fft_strip_factors(n, primes) > 1 && chain.radix[chain.count - 1] <= short_row;
 }
 
