@@ -9,6 +9,7 @@
 #include <type_traits>
 
 #include "blas/kernel/panel_copy.hpp"
+#include "simd/by_element.hpp"
 
 namespace blas::kernel {
 namespace {
@@ -62,16 +63,6 @@ template <int count, class V, int N> INLINE V total(Registers<V, N> v, int first
 {
     if constexpr (count == 1) return v[first];
     else return add(total<count / 2>(v, first), total<count / 2>(v, first + count / 2));
-}
-
-// sum += a b, in assembly: the compiler then keeps each sum in one register. Of intrinsics it moves some from register to register.
-INLINE void accumulate(svbool_t lanes, svfloat32_t& sum, svfloat32_t a, svfloat32_t b)
-{
-    asm("fmla %0.s, %1/m, %2.s, %3.s" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b));
-}
-INLINE void accumulate(svbool_t lanes, svfloat64_t& sum, svfloat64_t a, svfloat64_t b)
-{
-    asm("fmla %0.d, %1/m, %2.d, %3.d" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b));
 }
 
 // One vector of rows of G columns. `down` says what A x_columns takes from A, `across` what A^T x_rows takes.

@@ -102,7 +102,7 @@ template <class T> void add_triangle_product(
                 const auto put = [&](svbool_t active, auto sum) INLINED {
                     add_to_triangle<T, V, N>(upper, row - column, active, repeat(alpha), sum, c + row + column * ldc, ldc);
                 };
-                tile<T, V, N>(steps, height, a + panel * steps + row - panel, b + column * steps, put);
+                tile<T, V, N>(steps, height, PanelReader<T, V, N>(a + panel * steps + row - panel, b + column * steps, height), put);
             };
             const int64_t from = std::max(first, panel), to = std::min(end, panel + height);
             if (to - from > (heights.full - 1) * vector) add_tile(std::integral_constant<int, heights.full>(), panel);

@@ -5,6 +5,7 @@
 #pragma once
 #include "blas/kernel/panel.hpp"
 #include "blas/kernel/vector_elements.hpp"
+#include "simd/by_element.hpp"
 
 namespace blas::kernel {
 namespace {
@@ -12,44 +13,13 @@ namespace {
 template <class T> constexpr int quad = 16 / sizeof(T);  // elements in a 128-bit segment, the reach of a by-element multiply
 template <class T> using Vector = typename Sve<Real<T>>::Vector;
 
-// sum += x * (element `lane` of every segment of y): `turn` 0 adds the products of the real parts of x, 1 those of the
-// imaginary parts; 2 and 3 subtract them. These are assembly because the compiler then keeps each sum in one register throughout an
-// unrolled loop; of intrinsics it moves some sums from register to register.
-template <int lane, int turn> INLINE void multiply_add(float, svfloat32_t& sum, svfloat32_t x, svfloat32_t y)
+// sum += x * (element `lane` of every segment of y). A product of complex numbers has two turns: 0 for the real parts of x, 1 for the
+// imaginary ones. Turns 2 and 3 subtract.
+template <int lane, int turn, class T> INLINE void multiply_add(T, Vector<T>& sum, Vector<T> x, Vector<T> y)
 {
-    if constexpr (turn < 2) asm("fmla %0.s, %1.s, %2.s[%3]" : "+w"(sum) : "w"(x), "y"(y), "i"(lane));
-    else asm("fmls %0.s, %1.s, %2.s[%3]" : "+w"(sum) : "w"(x), "y"(y), "i"(lane));
-}
-template <int lane, int turn> INLINE void multiply_add(double, svfloat64_t& sum, svfloat64_t x, svfloat64_t y)
-{
-    if constexpr (turn < 2) asm("fmla %0.d, %1.d, %2.d[%3]" : "+w"(sum) : "w"(x), "x"(y), "i"(lane));
-    else asm("fmls %0.d, %1.d, %2.d[%3]" : "+w"(sum) : "w"(x), "x"(y), "i"(lane));
-}
-template <int lane, int turn> INLINE void multiply_add(Complex<float>, svfloat32_t& sum, svfloat32_t x, svfloat32_t y)
-{
-    asm("fcmla %0.s, %1.s, %2.s[%3], #%4" : "+w"(sum) : "w"(x), "x"(y), "i"(lane), "i"(turn * 90));
-}
-template <int lane, int turn> INLINE void multiply_add(Complex<double>, svfloat64_t& sum, svfloat64_t x, svfloat64_t y)
-{
-    asm("fcmla %0.d, %3/m, %1.d, %2.d, #%4" : "+w"(sum) : "w"(x), "w"(y), "Upl"(svptrue_b64()), "i"(turn * 90));
-}
-
-// y = the elements at b + offset that `places` selects, in every segment. As this may change memory as far as the compiler knows,
-// it doesn't load the operands of later steps early: there are just enough registers for one step.
-template <int offset> INLINE void load_quad(svbool_t places, const float* b, svfloat32_t& y)
-{
-    asm volatile("ld1rqw %0.s, %1/z, [%2, #%3]" : "=y"(y) : "Upl"(places), "r"(b), "i"(offset) : "memory");
-}
-template <int offset> INLINE void load_quad(svbool_t places, const double* b, svfloat64_t& y)
-{
-    asm volatile("ld1rqd %0.d, %1/z, [%2, #%3]" : "=x"(y) : "Upl"(places), "r"(b), "i"(offset) : "memory");
-}
-
-// Moves an address or a number on in one addition: the compiler would otherwise keep one for every step.
-template <class Position> INLINE void advance(Position& position, int64_t distance)
-{
-    position += distance;
-    asm volatile("" : "+r"(position));
+    if constexpr (is_complex<T>) add_turned_by_element<lane, turn>(sum, x, y);
+    else if constexpr (turn < 2) add_by_element<lane>(sum, x, y);
+    else subtract_by_element<lane>(sum, x, y);
 }
 
 // One pair of panels while it is read. An instruction reaches 8 vectors or quads to both sides of an address, so the pointers
@@ -83,18 +53,18 @@ template <class T, int V, int N> struct PanelReader {
     }
 };
 
-// Sums `steps` products of the rows of a with the columns of b and calls put(active, sum): sum[j * V + i] is vector i of
-// column j. There are V whole vectors of rows, or if V is 1 at most one, of which `active` tells the places that count.
-template <class T, int V, int N, class Put> INLINE void tile(int64_t steps, int64_t rows, const T* a, const T* b, Put put)
+// Sums `steps` products and calls put(active, sum): sum[j * V + i] is vector i of column j. `operands` reads them: its
+// add_steps<count>(active, sum) takes the next ones. There are V whole vectors of rows, or if V is 1 at most one, of which `active`
+// tells the places that count.
+template <class T, int V, int N, class Reader, class Put> INLINE void tile(int64_t steps, int64_t rows, Reader operands, Put put)
 {
     using S = Sve<Real<T>>;
     const svbool_t active = V > 1 ? S::all() : S::below(0, rows * parts<T>);
     registers<Vector<T>, V * N>([&](auto sum) INLINED {
         unroll<V * N>([&](auto i) INLINED { sum[i] = S::zero(); });
-        PanelReader<T, V, N> panels(a, b, rows);
-        for (int64_t groups = steps >> 3; groups > 0; --groups) panels.template add_steps<8>(active, sum);
-        if (steps & 4) panels.template add_steps<4>(active, sum);
-        for (steps &= 3; steps > 0; --steps) panels.template add_steps<1>(active, sum);
+        for (int64_t groups = steps >> 3; groups > 0; --groups) operands.template add_steps<8>(active, sum);
+        if (steps & 4) operands.template add_steps<4>(active, sum);
+        for (steps &= 3; steps > 0; --steps) operands.template add_steps<1>(active, sum);
         put(active, sum);
     });
 }
@@ -117,8 +87,9 @@ template <class T, class WindowOf, class Put, class Upwards = std::false_type, c
     const auto at_columns = [&](auto N, int64_t column, int64_t columns) INLINED {
         const auto at_rows = [&](auto V, int64_t row, int64_t rows) INLINED {
             const Window w = window(row, rows, column, columns);
-            tile<T, V, N>(w.to - w.from, rows, a + row * steps + w.from * rows, b + column * steps + w.from * columns,
-                [&](svbool_t active, auto sum) INLINED { put(V, N, row, column, rows, active, sum); });
+            const PanelReader<T, V, N> panels(a + row * steps + w.from * rows, b + column * steps + w.from * columns, rows);
+            tile<T, V, N>(
+                w.to - w.from, rows, panels, [&](svbool_t active, auto sum) INLINED { put(V, N, row, column, rows, active, sum); });
         };
         for_each_panel(typename Panels<T>::Inner(), per_vector<T>(), 0, m, at_rows, upwards);
     };

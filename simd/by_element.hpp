@@ -1,0 +1,68 @@
+// Multiply-adds that keep sums in registers: SVE instructions in assembly, whose factor may be one element of each 128-bit segment.
+//
+// They are assembly because the compiler then keeps each sum in one register throughout an unrolled loop; of intrinsics it moves some
+// sums from register to register.
+#pragma once
+#include "simd/sve.hpp"
+
+namespace {
+
+// sum += x * (element `lane` of every segment of y), or -=
+template <int lane> INLINE void add_by_element(svfloat32_t& sum, svfloat32_t x, svfloat32_t y)
+{
+    asm("fmla %0.s, %1.s, %2.s[%3]" : "+w"(sum) : "w"(x), "y"(y), "i"(lane));
+}
+template <int lane> INLINE void add_by_element(svfloat64_t& sum, svfloat64_t x, svfloat64_t y)
+{
+    asm("fmla %0.d, %1.d, %2.d[%3]" : "+w"(sum) : "w"(x), "x"(y), "i"(lane));
+}
+template <int lane> INLINE void subtract_by_element(svfloat32_t& sum, svfloat32_t x, svfloat32_t y)
+{
+    asm("fmls %0.s, %1.s, %2.s[%3]" : "+w"(sum) : "w"(x), "y"(y), "i"(lane));
+}
+template <int lane> INLINE void subtract_by_element(svfloat64_t& sum, svfloat64_t x, svfloat64_t y)
+{
+    asm("fmls %0.d, %1.d, %2.d[%3]" : "+w"(sum) : "w"(x), "x"(y), "i"(lane));
+}
+
+// The same for complex numbers, half of a product at a time: `turn` 0 adds the products of the real parts of x, 1 those of the imaginary
+// parts; 2 and 3 subtract them.
+template <int lane, int turn> INLINE void add_turned_by_element(svfloat32_t& sum, svfloat32_t x, svfloat32_t y)
+{
+    asm("fcmla %0.s, %1.s, %2.s[%3], #%4" : "+w"(sum) : "w"(x), "x"(y), "i"(lane), "i"(turn * 90));
+}
+template <int lane, int turn> INLINE void add_turned_by_element(svfloat64_t& sum, svfloat64_t x, svfloat64_t y)
+{
+    static_assert(lane == 0);
+    asm("fcmla %0.d, %3/m, %1.d, %2.d, #%4" : "+w"(sum) : "w"(x), "w"(y), "Upl"(svptrue_b64()), "i"(turn * 90));
+}
+
+// sum += a b
+INLINE void accumulate(svbool_t lanes, svfloat32_t& sum, svfloat32_t a, svfloat32_t b)
+{
+    asm("fmla %0.s, %1/m, %2.s, %3.s" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b));
+}
+INLINE void accumulate(svbool_t lanes, svfloat64_t& sum, svfloat64_t a, svfloat64_t b)
+{
+    asm("fmla %0.d, %1/m, %2.d, %3.d" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b));
+}
+
+// y = the elements at b + offset bytes that `places` selects, in every segment. As this may change memory as far as the compiler
+// knows, it doesn't load the operands of later steps early: there are just enough registers for one step.
+template <int offset> INLINE void load_quad(svbool_t places, const float* b, svfloat32_t& y)
+{
+    asm volatile("ld1rqw %0.s, %1/z, [%2, #%3]" : "=y"(y) : "Upl"(places), "r"(b), "i"(offset) : "memory");
+}
+template <int offset> INLINE void load_quad(svbool_t places, const double* b, svfloat64_t& y)
+{
+    asm volatile("ld1rqd %0.d, %1/z, [%2, #%3]" : "=x"(y) : "Upl"(places), "r"(b), "i"(offset) : "memory");
+}
+
+// Moves an address or a number on in one addition: the compiler would otherwise keep one for every step.
+template <class Position> INLINE void advance(Position& position, long distance)
+{
+    position += distance;
+    asm volatile("" : "+r"(position));
+}
+
+}  // namespace
