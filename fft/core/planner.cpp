@@ -10,55 +10,36 @@
 
 namespace VFFT {
 
-#define SOLVER(function, in_double, in_single, in_half, layout) bool function(FftPlan& plan);
-#define LATER(function, in_double, in_single, in_half, layout)
-#define VACANT(in_double, in_single, in_half)
+#define SOLVER(function, ...) bool function(FftPlan& plan);
 #include "fft/core/solvers.def"
 #undef SOLVER
-#undef LATER
-#undef VACANT
 
 namespace {
 
-enum Layout { separate, overlay };
-
-struct Entry {
-    int place;
-    Solver solve;
-    const char* name;
-    Layout layout;
+enum Trait : u32 {
+    overlay = 1,
+    unlisted = 2,
+    not_double = 4,
+    not_single = 8,
+    not_half = 16,
+    only_single = not_double | not_half,
+    only_half = not_double | not_single,
 };
 
-constexpr Entry listed[] = {
-#define SOLVER(function, in_double, in_single, in_half, layout) {by_precision(in_double, in_single, in_half), function, #function, layout},
-#define LATER(function, in_double, in_single, in_half, layout) {by_precision(in_double, in_single, in_half), nullptr, #function, layout},
-#define VACANT(in_double, in_single, in_half) {by_precision(in_double, in_single, in_half), nullptr, "", separate},
+constexpr bool is_here(u32 traits) { return !(traits & by_precision(not_double, not_single, not_half)); }
+
+struct Entry {
+    const char* name;
+    Solver solve;  // null where a precision does without it: the function needn't exist there
+    u32 traits;
+};
+
+constexpr Entry solvers[] = {
+#define SOLVER(function, ...) {#function, is_here(u32{__VA_ARGS__}) ? function : nullptr, u32{__VA_ARGS__}},
 #include "fft/core/solvers.def"
 };
 
-constexpr int count_solvers()
-{
-    int count = 0;
-    for (const Entry& entry : listed) count += entry.place >= 0;
-    return count;
-}
-
-struct SolverTable {
-    Entry entry[count_solvers()] = {};
-    bool complete = true;  // every place is taken exactly once
-    constexpr SolverTable()
-    {
-        for (const Entry& next : listed) {
-            if (next.place < 0) continue;
-            if (next.place >= count_solvers() || entry[next.place].name) complete = false;
-            else entry[next.place] = next;
-        }
-    }
-};
-constexpr SolverTable solvers;
-static_assert(solvers.complete, "solvers.def: two solvers have one place, or a place is left out");
-
-constexpr Entry last_resort = {-1, solve_overlay, nullptr, overlay};
+constexpr Entry last_resort = {nullptr, solve_overlay, overlay};
 
 bool offer(FftPlan& plan, const Entry& entry)
 {
@@ -72,8 +53,8 @@ bool offer(FftPlan& plan, const Entry& entry)
 template <class Enough> void walk(FftPlan& plan, Enough is_enough)
 {
     const bool overlaid = is_overlay(plan);
-    for (const Entry& entry : solvers.entry)
-        if ((entry.layout == overlay || !overlaid) && offer(plan, entry) && is_enough()) return;
+    for (const Entry& entry : solvers)
+        if (!(entry.traits & unlisted) && (entry.traits & overlay || !overlaid) && offer(plan, entry) && is_enough()) return;
     if (overlaid && offer(plan, last_resort) && is_enough()) return;
     plan.reset();
 }
@@ -113,7 +94,7 @@ bool fft_plan_children(FftPlan& plan)
 
 bool plan_with(FftPlan& plan, const char* solver)
 {
-    for (const Entry& entry : listed)  // with those that only another precision uses
+    for (const Entry& entry : solvers)
         if (!std::strcmp(entry.name, solver)) return offer(plan, entry);
     return false;
 }
