@@ -58,6 +58,16 @@ template <int offset> INLINE void load_quad(svbool_t places, const double* b, sv
     asm volatile("ld1rqd %0.d, %1/z, [%2, #%3]" : "=x"(y) : "Upl"(places), "r"(b), "i"(offset) : "memory");
 }
 
+// The same with an offset in a register, which counts numbers.
+INLINE void load_quad_at(svbool_t places, const float* b, long offset, svfloat32_t& y)
+{
+    asm volatile("ld1rqw %0.s, %1/z, [%2, %3, lsl #2]" : "=y"(y) : "Upl"(places), "r"(b), "r"(offset) : "memory");
+}
+INLINE void load_quad_at(svbool_t places, const double* b, long offset, svfloat64_t& y)
+{
+    asm volatile("ld1rqd %0.d, %1/z, [%2, %3, lsl #3]" : "=x"(y) : "Upl"(places), "r"(b), "r"(offset) : "memory");
+}
+
 // Moves an address or a number on in one addition: the compiler would otherwise keep one for every step.
 template <class Position> INLINE void advance(Position& position, long distance)
 {

@@ -16,6 +16,12 @@ template <class T> struct Block {
 // C = beta C: cleared without being read for beta = 0, left alone for beta = 1.
 template <class T> void scale(T beta, const Block<T>& c);
 
+// The ways to a product. They differ in speed only: their results are equal bit for bit.
+enum class Way { in_place, blocked };
+
+// The one that driver::gemm takes.
+template <template <class> class A, template <class> class B, class T> Way way(int64_t k, const A<T>& a, const B<T>& b, const Block<T>& c);
+
 // C = alpha A B + beta C for k > 0 and operands of any kind. False if there is no memory for it; C is unchanged then.
 template <template <class> class A, template <class> class B, class T>
 bool gemm(int64_t k, T alpha, const A<T>& a, const B<T>& b, T beta, const Block<T>& c);

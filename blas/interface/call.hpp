@@ -42,9 +42,10 @@ public:
         if (!had_memory) report(entry, 19);
         end(had_memory ? endings.done : endings.no_memory);
     }
+    static bool is_logged() { return blas_verbose_level() > 0; }
     INLINE void end(const char* algorithm) const
     {
-        if (blas_verbose_level() > 0 && algorithm) [[unlikely]]
+        if (is_logged() && algorithm) [[unlikely]]
             write(write_line, log, algorithm);
     }
 

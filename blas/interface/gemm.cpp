@@ -42,13 +42,15 @@ template <class T, bool by_three> bool multiply(const Gemm& g)
     else return driver::gemm(g.k, value<T>(g.alpha), a, b, value<T>(g.beta), c);
 }
 
-template <class T, bool by_three = false> void gemm(const char* entry, CBLAS_LAYOUT layout, Gemm g)
+// Part of every entry: half of the time of a tiny product is its call.
+template <class T, bool by_three = false> INLINE void gemm(const char* entry, CBLAS_LAYOUT layout, Gemm g)
 {
     if (layout == CblasRowMajor) std::swap(g.op_a, g.op_b), std::swap(g.m, g.n), std::swap(g.a, g.b), std::swap(g.lda, g.ldb);
     constexpr Endings endings{nullptr, by_default, by_default, by_default};
-    const Call call(entry, endings, [=](const CallLog& log, const char* algorithm) {
-        log.done(algorithm, {{"M", g.m}, {"N", g.n}, {"K", g.k}, {"TransA", g.op_a}, {"TransB", g.op_b}});
-    });
+    const auto write_line = [m = g.m, n = g.n, k = g.k, op_a = g.op_a, op_b = g.op_b](const CallLog& log, const char* algorithm) {
+        log.done(algorithm, {{"M", m}, {"N", n}, {"K", k}, {"TransA", op_a}, {"TransB", op_b}});
+    };
+    const Call call(entry, endings, write_line);
     const int64_t rows_a = transposed(Op(g.op_a)) ? g.k : g.m, rows_b = transposed(Op(g.op_b)) ? g.n : g.k;
     if (call.refused({{0, !known(layout)}, {1, g.op_a == invalid}, {2, g.op_b == invalid}, {3, g.m < 0}, {4, g.n < 0}, {5, g.k < 0},
             {8, g.lda < rows_a}, {10, g.ldb < rows_b}, {13, g.ldc < g.m}}))
@@ -58,7 +60,7 @@ template <class T, bool by_three = false> void gemm(const char* entry, CBLAS_LAY
     if (has_product && !given(g.a, g.b)) return call.idle();
     if (!has_product) driver::scale(value<T>(g.beta), g.result<T>(g.m, g.n));
     else if (!multiply<T, by_three>(g)) return call.done(false);
-    call.end(!by_three && is_small<T>(g, has_product) ? "SMALL" : by_default);
+    call.end(call.is_logged() && !by_three && is_small<T>(g, has_product) ? "SMALL" : by_default);
 }
 
 }  // namespace

@@ -9,13 +9,6 @@
 namespace blas::kernel {
 namespace {
 
-// c + alpha sum, fused
-template <class T> INLINE Vector<T> add_multiple(svbool_t active, Vector<T> c, Vector<T> alpha, Vector<T> sum)
-{
-    if constexpr (is_complex<T>) return add_product(active, c, sum, alpha);
-    else return svmla_m(active, c, sum, alpha);
-}
-
 // Fetches the rows of the next tile in a column, while the current one is written. The distance is that of 256-bit vectors.
 template <int V> INLINE void prefetch_next(const void* rows)
 {

@@ -22,9 +22,18 @@ template <int lane, int turn, class T> INLINE void multiply_add(T, Vector<T>& su
     else subtract_by_element<lane>(sum, x, y);
 }
 
+// c + alpha sum, fused
+template <class T> INLINE Vector<T> add_multiple(svbool_t active, Vector<T> c, Vector<T> alpha, Vector<T> sum)
+{
+    if constexpr (is_complex<T>) return add_product(active, c, sum, alpha);
+    else return svmla_m(active, c, sum, alpha);
+}
+
 // One pair of panels while it is read. An instruction reaches 8 vectors or quads to both sides of an address, so the pointers
 // stand that far ahead of the next step and move on only after some steps.
 template <class T, int V, int N> struct PanelReader {
+    using Groups = Widths<8, 4, 1>;
+    static constexpr bool whole = V > 1;
     static constexpr int columns = N < quad<T> ? N : quad<T>, quads = N / columns;
     static constexpr int steps_a = V > 2 ? 4 : V == 2 ? 8 : 1, steps_b = columns == quad<T> ? 4 : 1;  // steps in reach
     const T *a, *b;
@@ -53,19 +62,18 @@ template <class T, int V, int N> struct PanelReader {
     }
 };
 
-// Sums `steps` products and calls put(active, sum): sum[j * V + i] is vector i of column j. `operands` reads them: its
-// add_steps<count>(active, sum) takes the next ones. There are V whole vectors of rows, or if V is 1 at most one, of which `active`
-// tells the places that count.
+// Sums `steps` products of V vectors of rows and calls put(last, sum): sum[j * V + i] is vector i of column j, and `last` tells the
+// places of the last vector that count. `operands` reads them: its add_steps<count>(last, sum) takes the next ones, in as many as its
+// Groups say. If it is `whole`, all places count.
 template <class T, int V, int N, class Reader, class Put> INLINE void tile(int64_t steps, int64_t rows, Reader operands, Put put)
 {
     using S = Sve<Real<T>>;
-    const svbool_t active = V > 1 ? S::all() : S::below(0, rows * parts<T>);
+    const svbool_t last = Reader::whole ? S::all() : S::below((V - 1) * S::lanes(), rows * parts<T>);
     registers<Vector<T>, V * N>([&](auto sum) INLINED {
         unroll<V * N>([&](auto i) INLINED { sum[i] = S::zero(); });
-        for (int64_t groups = steps >> 3; groups > 0; --groups) operands.template add_steps<8>(active, sum);
-        if (steps & 4) operands.template add_steps<4>(active, sum);
-        for (steps &= 3; steps > 0; --steps) operands.template add_steps<1>(active, sum);
-        put(active, sum);
+        for_each_panel(typename Reader::Groups(), 1, 0, steps,
+            [&](auto count, int64_t, int64_t) INLINED { operands.template add_steps<count>(last, sum); });
+        put(last, sum);
     });
 }
 

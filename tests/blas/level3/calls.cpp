@@ -93,6 +93,18 @@ TEST(GemmCalls, WithoutMemoryNothingIsComputed)
     EXPECT_EQ(c[0], 5);
 }
 
+TEST(GemmCalls, SmallProductsNeedNoMemory)
+{
+    std::fill_n(a, 64 * 64, 1);
+    std::fill_n(c, 64 * 64, 1);
+    without_memory([] {
+        cblas_dgemm(by_columns, N, N, 64, 64, 64, 1, a, 64, a, 64, 2, c, 64);
+        cblas_dgemm(by_columns, T, T, 32, 32, 32, 1, a, 64, a, 64, 2, c, 64);
+    });
+    EXPECT_EQ(c[0], 164);
+    EXPECT_EQ(c[64 * 64 - 1], 66);
+}
+
 constexpr auto L = CblasLeft;
 constexpr auto U = CblasUpper;
 constexpr auto stored = CblasNonUnit;
@@ -235,7 +247,7 @@ TEST(SelfAdjointCalls, WithoutMemoryNothingIsComputed)
         expect({
             {[] { cblas_zgemm3m(by_columns, N, N, 2, 2, 2, one, a, 2, b, 2, two, c, 2); },
                 "ZGEMM3M |19 9\n" + line("cblas_zgemm3m", sizes(2, 2, 2), "DEFAULT")},
-            {[] { cblas_dsymm(by_columns, L, U, 2, 2, 1, a, 2, b, 2, 2, c, 2); }, "DSYMM |19 7\n"},
+            {[] { cblas_dsymm(by_columns, L, U, 40, 2, 1, a, 40, b, 40, 2, c, 40); }, "DSYMM |19 7\n"},
             {[] { cblas_zherk(by_columns, U, N, 2, 2, 1, a, 2, 2, c, 2); }, "ZHERK |19 7\n" + line("cblas_zherk", update, "DEFAULT")},
             {[] { cblas_dsyr2k(by_columns, U, N, 2, 2, 1, a, 2, b, 2, 2, c, 2); },
                 "DSYR2K|19 7\n" + line("cblas_dsyr2k", update, "DEFAULT")},

@@ -4,38 +4,124 @@
 #include "tests/blas/rounding.hpp"
 
 #include "blas/driver/gemm.hpp"
+#include "blas/runtime/settings.hpp"
 #include "include/vblas.h"
 
 using namespace rounding;
 
 namespace {
 
-template <class T> void expect_order(std::initializer_list<int> depths)
+template <class T> T element(const kernel::Operand<T>& x, int lane, int step)
 {
-    constexpr int m = 37, n = 35, k = 600;
+    return conjugate_if(x.conjugate, *x.from(lane, step).first);
+}
+
+// The steps are summed in as many parts as there are depths.
+template <class T>
+void expect_order(int m, int n, std::initializer_list<int> depths, Op op_a = Op::none, Op op_b = Op::none, T beta = from_real<T>(1))
+{
+    int k = 0;
+    for (const int depth : depths) k += depth;
     const auto a = fractions<T>(m * k, 1), b = fractions<T>(k * n, 2), c = fractions<T>(m * n, 3);
+    const auto left = kernel::left_operand<T>(op_a, a, transposed(op_a) ? k : m),
+               right = kernel::right_operand<T>(op_b, b, transposed(op_b) ? n : k);
     const T alpha = fractions<T>(1, 4)[0];
     kit::Guarded<T> wanted = c;
     for (int j = 0; j < n; ++j)
         for (int i = 0; i < m; ++i) {
+            T& element_of_c = wanted[i + j * m];
+            if (!equals(beta, Real<T>(1))) element_of_c = add_product(T{}, element_of_c, beta);
             int step = 0;
             for (const int depth : depths) {
                 T sum{};
-                for (const int end = step + depth; step < end; ++step) sum = add_product(sum, a[i + step * m], b[step + j * k]);
-                wanted[i + j * m] = add_product(wanted[i + j * m], sum, alpha);
+                for (const int end = step + depth; step < end; ++step)
+                    sum = add_product(sum, element(left, i, step), element(right, j, step));
+                element_of_c = add_product(element_of_c, sum, alpha);
             }
         }
-    const auto left = kernel::left_operand<T>(Op::none, a, m), right = kernel::right_operand<T>(Op::none, b, k);
-    EXPECT_TRUE(driver::gemm(k, alpha, left, right, from_real<T>(1), driver::Block<T>{m, n, c, m}));
-    EXPECT_TRUE(c.same_bits(wanted));
+    EXPECT_TRUE(driver::gemm(k, alpha, left, right, beta, driver::Block<T>{m, n, c, m}));
+    EXPECT_TRUE(c.same_bits(wanted)) << m << " " << n << " " << k << " " << int(op_a) << int(op_b);
 }
 
 TEST(GemmRounding, FollowsTheOrderOfOperations)
 {
-    expect_order<float>({304, 296});
-    expect_order<double>({216, 192, 192});
-    expect_order<Complex<float>>({304, 296});
-    expect_order<Complex<double>>({208, 200, 192});
+    expect_order<float>(37, 35, {304, 296});
+    expect_order<double>(37, 35, {216, 192, 192});
+    expect_order<Complex<float>>(37, 35, {304, 296});
+    expect_order<Complex<double>>(37, 35, {208, 200, 192});
+}
+
+template <class T> class SmallGemm : public testing::Test
+{
+};
+using Types = testing::Types<float, double, Complex<float>, Complex<double>>;
+TYPED_TEST_SUITE(SmallGemm, Types);
+
+// Every tile with every number of steps behind whole quads.
+TYPED_TEST(SmallGemm, FollowsTheSameOrder)
+{
+    using T = TypeParam;
+    std::vector<int> sizes{33, 64};
+    for (int size = 1; size <= 2 * lanes<Real<T>>() + 1; ++size) sizes.push_back(size);
+    for (const int op_a : {0, 1, 2, 3})
+        for (const int op_b : {0, 1, 2, 3}) {
+            if (!is_complex<T> && (op_a | op_b) > 1) continue;
+            for (const int m : sizes) expect_order<T>(m, m % 13 + 1, {m * 5 % 11 + 1}, Op(op_a), Op(op_b), fractions<T>(1, m)[0]);
+            for (const int n : {14, 31, 64}) expect_order<T>(n / 2, n, {n}, Op(op_a), Op(op_b), T{});
+        }
+    const int depth = blocking<T>().q;
+    expect_order<T>(5, 7, {depth, depth});
+}
+
+TYPED_TEST(SmallGemm, EqualsPartOfALargeProduct)
+{
+    using T = TypeParam;
+    constexpr int m = 30, k = 27, many = 200, few = 5;
+    const auto a = fractions<T>(m * k, 1), b = fractions<T>(many * k, 2), all = fractions<T>(m * many, 3);
+    kit::Guarded<T> first(m * few);
+    std::copy_n(all.begin(), m * few, first.begin());
+    const auto multiply = [&](int n, const kit::Guarded<T>& c) {
+        const auto left = kernel::left_operand<T>(Op::none, a, m), right = kernel::right_operand<T>(Op::conjugate, b, k);
+        EXPECT_TRUE(driver::gemm(k, fractions<T>(1, 4)[0], left, right, fractions<T>(1, 5)[0], driver::Block<T>{m, n, c, m}));
+    };
+    multiply(many, all);
+    multiply(few, first);
+    EXPECT_FALSE(std::memcmp(all, first, m * few * sizeof(T)));
+}
+
+// Which way a product takes, at both sides of every border.
+TEST(SmallGemm, IsMultipliedInPlace)
+{
+    const auto way = [](Op op_a, Op op_b, int m, int n, int k, auto type) {
+        using T = decltype(type);
+        const T* const none = nullptr;
+        return driver::way(
+            k, kernel::left_operand(op_a, none, 200), kernel::right_operand(op_b, none, 200), driver::Block<T>{m, n, nullptr, 200});
+    };
+    constexpr auto N = Op::none, T = Op::transpose, R = Op::conjugate;
+    constexpr auto in_place = driver::Way::in_place, blocked = driver::Way::blocked;
+    for (const auto& [longest, op_a, op_b] : {std::tuple(64, N, N), {64, N, T}, {64, R, R}, {32, T, N}, {32, R, N}, {32, N, R}}) {
+        const int beyond = longest + 1;
+        EXPECT_EQ(way(op_a, op_b, longest, longest, longest, Complex<float>()), in_place);
+        EXPECT_EQ(way(op_a, op_b, beyond, 1, 1, Complex<float>()), blocked);
+        EXPECT_EQ(way(op_a, op_b, 1, beyond, 1, Complex<float>()), blocked);
+        EXPECT_EQ(way(op_a, op_b, 1, 1, beyond, Complex<float>()), blocked);
+    }
+    // A few rows with long sums.
+    EXPECT_EQ(way(N, N, 19, 46, 169, 1.f), in_place);
+    EXPECT_EQ(way(N, N, 19, 47, 169, 1.f), blocked);
+    EXPECT_EQ(way(N, N, 20, 4, 169, 1.f), blocked);
+    EXPECT_EQ(way(N, N, 19, 46, 168, 1.f), blocked);
+    EXPECT_EQ(way(T, N, 19, 46, 169, 1.f), blocked);
+    EXPECT_EQ(way(N, N, 19, 46, 169, Complex<float>()), blocked);
+
+    const GemmBlocking size = settings.d;
+    settings.d = {24, 48, 36};
+    EXPECT_EQ(way(N, N, 24, 36, 48, 1.), in_place);
+    EXPECT_EQ(way(N, N, 25, 36, 48, 1.), blocked);
+    EXPECT_EQ(way(N, N, 24, 37, 48, 1.), blocked);
+    EXPECT_EQ(way(N, N, 24, 36, 49, 1.), blocked);
+    settings.d = size;
 }
 
 TEST(UpdateRounding, RoundsTwiceInSquaresOnTheDiagonal)

@@ -1,0 +1,84 @@
+// Operands of a register tile that are read where they lie, with a distance between steps for each.
+//
+// A has its rows side by side, the last vector of them may be partial. B is read as it lies: where the columns of a step are neighbours,
+// a step is a few quads, as in a panel. Where the steps of a column are, one quad serves as many steps as it has elements.
+#pragma once
+#include "blas/kernel/tile.hpp"
+
+namespace blas::kernel {
+namespace {
+
+// The vector v of V, of which the last one may be partial.
+template <int V, class R> INLINE auto load_rows(svbool_t last, const R* rows, int v)
+{
+    return svld1_vnum(v < V - 1 ? Sve<R>::all() : last, rows, v);
+}
+
+// The columns of a step are neighbours.
+template <class T, int V, int N> struct StepReader {
+    using Groups = Widths<4, 1>;
+    static constexpr bool whole = false;
+    const T *a, *b;
+    int64_t next_a, next_b;  // to the next step
+
+    template <int steps, class Sums> INLINE void add_steps(svbool_t last, Sums sum)
+    {
+        using S = Sve<Real<T>>;
+        unroll<steps>([&](auto) INLINED {
+            registers<Vector<T>, V>([&](auto x) INLINED {
+                unroll<V>([&](auto v) INLINED { x[v] = load_rows<V>(last, reals(a), v); });
+                unroll<(N + quad<T> - 1) / quad<T>>([&](auto q) INLINED {
+                    constexpr int first = q * quad<T>, columns = N - first < quad<T> ? N - first : quad<T>;
+                    Vector<T> y;
+                    load_quad<q * 16>(columns == quad<T> ? S::all() : S::below(0, columns * parts<T>), reals(b), y);
+                    unroll<parts<T>>([&](auto turn) INLINED {
+                        unroll<V * columns>([&](auto i) INLINED { multiply_add<i / V, turn>(T(), sum[first * V + i], x[i % V], y); });
+                    });
+                });
+            });
+            advance(a, next_a);
+            advance(b, next_b);
+        });
+    }
+};
+
+// The steps of a column are neighbours, or a quad has one element only.
+template <class T, int V, int N> struct ColumnReader {
+    using Groups = std::conditional_t<quad<T> == 1, Widths<1>, Widths<quad<T>, 1>>;
+    static constexpr bool whole = false;
+    const T *a, *b;
+    int64_t next_a, next_b;
+    int64_t column[N];  // where they begin, in real numbers
+
+    INLINE ColumnReader(const T* a, const T* b, int64_t next_a, int64_t next_b, int64_t next_column)
+        : a(a), b(b), next_a(next_a), next_b(next_b)
+    {
+        unroll<N>([&](auto j) INLINED { column[j] = j * next_column * parts<T>; });
+    }
+
+    // The vectors of A for all steps stay in registers, a quad of B lives for one column only: by-element multiplies reach few registers.
+    template <int steps, class Sums> INLINE void add_steps(svbool_t last, Sums sum)
+    {
+        using S = Sve<Real<T>>;
+        const svbool_t some = steps == quad<T> ? S::all() : S::below(0, steps * parts<T>);
+        registers<Vector<T>, V * steps>([&](auto x) INLINED {
+            unroll<steps>([&](auto s) INLINED {
+                unroll<V>([&](auto v) INLINED { x[s * V + v] = load_rows<V>(last, reals(a), v); });
+                advance(a, next_a);
+            });
+            unroll<N>([&](auto j) INLINED {
+                Vector<T> y;
+                if constexpr (j == 0) load_quad<0>(some, reals(b), y);
+                else load_quad_at(some, reals(b), column[j], y);
+                unroll<steps * parts<T>>([&](auto t) INLINED {
+                    constexpr int s = t / parts<T>, turn = t % parts<T>;
+                    unroll<V>([&](auto v) INLINED { multiply_add<s, turn>(T(), sum[j * V + v], x[s * V + v], y); });
+                });
+            });
+        });
+        advance(b, quad<T> == 1 ? next_b : steps);
+    }
+};
+
+}  // namespace
+}  // namespace blas::kernel
