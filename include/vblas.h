@@ -20,6 +20,7 @@ typedef enum CBLAS_TRANSPOSE { CblasNoTrans = 111, CblasTrans = 112, CblasConjTr
 typedef enum CBLAS_UPLO { CblasUpper = 121, CblasLower = 122 } CBLAS_UPLO;
 typedef enum CBLAS_DIAG { CblasNonUnit = 131, CblasUnit = 132 } CBLAS_DIAG;
 typedef enum CBLAS_SIDE { CblasLeft = 141, CblasRight = 142 } CBLAS_SIDE;
+typedef enum CBLAS_IDENTIFIER { CblasAMatrix = 151, CblasBMatrix = 152 } CBLAS_IDENTIFIER;
 #define CBLAS_ORDER CBLAS_LAYOUT
 
 /* Complex results by value: the C99 types. Complex arguments are pointers to a real and an imaginary part. */
@@ -505,6 +506,35 @@ void cgemm3m_(const char *transa, const char *transb, const int *m, const int *n
     const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
 void zgemm3m_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
     const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+
+/* Products of operands that are packed once and used any number of times, also by several threads, as C programs only:
+ *
+ *     float *packed = malloc(cblas_sgemm_pack_get_size(CblasAMatrix, m, n, k));
+ *     cblas_sgemm_pack(layout, CblasAMatrix, transa, m, n, k, 1, a, lda, packed);
+ *
+ * and the same for B; then cblas_sgemm_compute takes both in place of A and B. Pass the layout, sizes, options and leading dimensions
+ * of the packing again: nothing in a packed operand tells them. How it is packed depends on the processor, so don't write it to a file.
+ * Operations are CblasNoTrans and CblasTrans, and the alpha of the packing has no effect. */
+size_t cblas_sgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
+size_t cblas_dgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
+size_t cblas_cgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
+size_t cblas_zgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
+void cblas_sgemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k, float alpha,
+    const float *src, int ld, float *dest);
+void cblas_dgemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k, double alpha,
+    const double *src, int ld, double *dest);
+void cblas_cgemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k,
+    vblas_complex_float alpha, const void *src, int ld, void *dest);
+void cblas_zgemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k,
+    vblas_complex_double alpha, const void *src, int ld, void *dest);
+void cblas_sgemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, float alpha,
+    const float *a, int lda, const float *b, int ldb, float beta, float *c, int ldc);
+void cblas_dgemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, double alpha,
+    const double *a, int lda, const double *b, int ldb, double beta, double *c, int ldc);
+void cblas_cgemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, const void *alpha,
+    const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void cblas_zgemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, const void *alpha,
+    const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
 
 /* C = alpha A B + beta C, or alpha B A + beta C with A on the right, for a symmetric or Hermitian A, of which one triangle is read. */
 void cblas_ssymm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, int m, int n, float alpha, const float *a,

@@ -9,6 +9,12 @@ MATRICES(zgemm, Complex, (n * n * n), cblas_zgemm(PLAIN, n, n, n, &one, a, n, b,
 MATRICES(cgemm3m, ComplexFloat, (n * n * n), cblas_cgemm3m(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
 MATRICES(zgemm3m, Complex, (n * n * n), cblas_zgemm3m(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
 
+// Panels have no gaps: any matrix can pass for a packed one.
+MATRICES(sgemm_compute, float, (n * n * n), cblas_sgemm_compute(PLAIN, n, n, n, 1, a, n, b, n, 1, c, n))
+MATRICES(dgemm_compute, double, (n * n * n), cblas_dgemm_compute(PLAIN, n, n, n, 1, a, n, b, n, 1, c, n))
+MATRICES(cgemm_compute, ComplexFloat, (n * n * n), cblas_cgemm_compute(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
+MATRICES(zgemm_compute, Complex, (n * n * n), cblas_zgemm_compute(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
+
 #define STORED CblasColMajor, CblasLeft, CblasUpper
 MATRICES(ssymm, float, (n * n * n), cblas_ssymm(STORED, n, n, 1, a, n, b, n, 1, c, n))
 MATRICES(dsymm, double, (n * n * n), cblas_dsymm(STORED, n, n, 1, a, n, b, n, 1, c, n))

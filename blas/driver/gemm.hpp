@@ -29,4 +29,7 @@ bool gemm(int64_t k, T alpha, const A<T>& a, const B<T>& b, T beta, const Block<
 // The same for a complex type with three real products in place of four, which rounds differently.
 template <class T> bool gemm3m(int64_t k, T alpha, const kernel::Operand<T>& a, const kernel::Operand<T>& b, T beta, const Block<T>& c);
 
+// The same for an A of packed inner panels and a B of packed outer ones, each a single block over the whole depth.
+template <class T> void gemm_packed(int64_t k, T alpha, const T* a, const T* b, T beta, const Block<T>& c);
+
 }  // namespace blas::driver

@@ -4,14 +4,42 @@
 
 #include "blas/runtime/report.hpp"
 
-// "cblas_sgemv" and "sgemv_" are both "SGEMV ".
-void blas::report(const char* entry, int parameter, bool count_zero)
-{
-    char name[17];
+namespace blas {
+namespace {
+
+// The name of an entry in capitals: "cblas_sgemm_pack" is "SGEMMPACK", "sgemv_" is "SGEMV".
+struct Name {
+    char text[18];
     std::size_t length = 0;
-    if (!std::strncmp(entry, "cblas_", 6)) entry += 6;
-    for (; length < 16 && *entry && *entry != '_'; ++entry) name[length++] = *entry >= 'a' ? *entry - 0x20 : *entry;
-    while (length < 6 || length % 2) name[length++] = ' ';
-    name[length] = 0;
-    xerbla_(name, &parameter, length + count_zero);
+
+    explicit Name(const char* entry)
+    {
+        if (!std::strncmp(entry, "cblas_", 6)) entry += 6;
+        for (; length < 16 && *entry; ++entry)
+            if (*entry != '_') append(*entry >= 'a' ? *entry - 0x20 : *entry);
+    }
+    void append(int character) { text[length++] = char(character); }
+    void pass_on(int parameter, bool count_zero)
+    {
+        text[length] = 0;
+        xerbla_(text, &parameter, length + count_zero);
+    }
+};
+
+}  // namespace
+
+void report(const char* entry, int parameter, bool count_zero)
+{
+    Name name(entry);
+    while (name.length < 6 || name.length % 2) name.append(' ');
+    name.pass_on(parameter, count_zero);
 }
+
+void report_extension(const char* entry, int parameter, bool blank)
+{
+    Name name(entry);
+    if (blank) name.append(' ');
+    name.pass_on(parameter, true);
+}
+
+}  // namespace blas

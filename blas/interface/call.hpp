@@ -17,6 +17,9 @@ struct Endings {
 // even length of at least six. The length that is passed on counts the closing zero, but for a few entries.
 void report(const char* entry, int parameter, bool count_zero = true);
 
+// The same for the extensions of the standard, whose names are given whole, most of them with one blank behind.
+void report_extension(const char* entry, int parameter, bool blank = true);
+
 // One call. write_line(log, algorithm) writes the line of the routine. It should capture by value: then no argument of a call has
 // to lie in memory for the sake of a line that is rarely written.
 template <class WriteLine> class Call
@@ -27,9 +30,9 @@ public:
     {
     }
     // True, after the report, if one of the checks failed.
-    template <std::size_t n> bool refused(const Check (&checks)[n]) const
+    template <std::size_t n> bool refused(const Check (&checks)[n]) const { return refused(first_failure(checks)); }
+    bool refused(int parameter) const
     {
-        const int parameter = first_failure(checks);
         if (parameter < 0) return false;
         if (endings.line_before_report) end(endings.refused);
         report(entry, parameter);

@@ -9,12 +9,6 @@
 namespace blas {
 namespace {
 
-// The operations are numbers as decoded, `invalid` among them.
-struct Gemm : Arguments {
-    int op_a, op_b;
-    int64_t m, n, k;
-};
-
 // The sizes of products by op_a + 4 op_b.
 template <class T> constexpr PackedFrom packed_from[16] = {{61, 64}, {71, 71}, {}, {}, {37, 37}, {45, 45}};
 template <> constexpr PackedFrom packed_from<double>[16] = {{91, 91}, {51, 51}, {}, {}, {25, 25}, {54, 54}};
@@ -45,16 +39,13 @@ template <class T, bool by_three> bool multiply(const Gemm& g)
 // Part of every entry: half of the time of a tiny product is its call.
 template <class T, bool by_three = false> INLINE void gemm(const char* entry, CBLAS_LAYOUT layout, Gemm g)
 {
-    if (layout == CblasRowMajor) std::swap(g.op_a, g.op_b), std::swap(g.m, g.n), std::swap(g.a, g.b), std::swap(g.lda, g.ldb);
+    g.take_by_columns(layout);
     constexpr Endings endings{nullptr, by_default, by_default, by_default};
     const auto write_line = [m = g.m, n = g.n, k = g.k, op_a = g.op_a, op_b = g.op_b](const CallLog& log, const char* algorithm) {
         log.done(algorithm, {{"M", m}, {"N", n}, {"K", k}, {"TransA", op_a}, {"TransB", op_b}});
     };
     const Call call(entry, endings, write_line);
-    const int64_t rows_a = transposed(Op(g.op_a)) ? g.k : g.m, rows_b = transposed(Op(g.op_b)) ? g.n : g.k;
-    if (call.refused({{0, !known(layout)}, {1, g.op_a == invalid}, {2, g.op_b == invalid}, {3, g.m < 0}, {4, g.n < 0}, {5, g.k < 0},
-            {8, g.lda < rows_a}, {10, g.ldb < rows_b}, {13, g.ldc < g.m}}))
-        return;
+    if (call.refused(g.illegal_argument(layout))) return;
     if (g.m == 0 || g.n == 0 || !given(g.alpha, g.beta, g.c)) return call.idle();
     const bool has_product = g.k > 0 && !equals(value<T>(g.alpha), Real<T>(0));  // else A and B aren't read
     if (has_product && !given(g.a, g.b)) return call.idle();

@@ -46,6 +46,7 @@ template <class T> constexpr int operation(CBLAS_TRANSPOSE code)
 constexpr int flipped(int option) { return option == invalid ? invalid : option ^ 1; }
 
 constexpr bool known(CBLAS_LAYOUT layout) { return layout == CblasRowMajor || layout == CblasColMajor; }
+constexpr bool known(CBLAS_IDENTIFIER identifier) { return identifier == CblasAMatrix || identifier == CblasBMatrix; }
 
 // An option of a matrix in `layout`, as it is for the same memory taken column by column.
 constexpr int by_columns(CBLAS_LAYOUT layout, int option)

@@ -105,6 +105,32 @@ TEST(GemmCalls, SmallProductsNeedNoMemory)
     EXPECT_EQ(c[64 * 64 - 1], 66);
 }
 
+TEST(PackedCalls, TheFirstWrongArgumentIsReported)
+{
+    constexpr auto A = CblasAMatrix, B = CblasBMatrix, neither = CBLAS_IDENTIFIER(153);
+    constexpr auto H = CblasConjTrans;
+    expect({
+        {[] { cblas_sgemm_pack(CBLAS_LAYOUT(100), A, wrong, -1, -1, -1, 1, sa, 0, sb); }, "SGEMMPACK |0 11\n"},
+        {[] { cblas_cgemm_pack(by_columns, A, H, -1, -1, -1, 1, a, 0, b); }, "CGEMMPACK |1 11\n"},
+        {[] { cblas_zgemm_pack(by_columns, B, H, -1, -1, -1, 1, a, 0, b); }, "ZGEMMPACK |2 11\n"},
+        {[] { cblas_dgemm_pack(by_rows, A, N, -1, -1, -1, 1, a, 0, b); }, "DGEMMPACK |3 11\n"},
+        {[] { cblas_dgemm_pack(by_rows, B, N, -1, -1, -1, 1, a, 0, b); }, "DGEMMPACK |4 11\n"},
+        {[] { cblas_dgemm_pack(by_rows, B, N, -1, 0, -1, 1, a, -1, b); }, "DGEMMPACK |5 11\n"},
+        {[] { cblas_sgemm_pack(by_columns, A, N, 5, 9, 3, 1, sa, 4, sb); }, "SGEMMPACK |8 11\n"},
+        {[] { cblas_sgemm_pack(by_columns, A, T, 5, 9, 3, 1, sa, 2, sb); }, "SGEMMPACK |8 11\n"},
+        {[] { cblas_sgemm_pack(by_rows, B, N, 9, 5, 3, 1, sa, 4, sb); }, "SGEMMPACK |10 11\n"},
+        {[] { cblas_sgemm_pack(by_columns, B, N, 9, 5, 3, 1, sa, 2, sb); }, "SGEMMPACK |10 11\n"},
+        {[] { cblas_sgemm_pack(CBLAS_LAYOUT(100), neither, wrong, -1, -1, -1, 1, sa, 0, sb); }, ""},
+        {[] { cblas_sgemm_pack(by_columns, A, N, 0, -1, 4, 1, nullptr, 0, sb); }, ""},
+
+        {[] { cblas_sgemm_compute(by_rows, N, H, 2, 2, 2, 1, sa, 2, sb, 2, 1, sc, 2); }, "SGEMMCOMPUTE |1 14\n"},
+        {[] { cblas_zgemm_compute(by_columns, N, H, 2, 2, 2, one, a, 2, b, 2, one, c, 2); }, "ZGEMMCOMPUTE |2 14\n"},
+        {[] { cblas_dgemm_compute(by_rows, N, N, 4, -2, 2, 1, a, 2, b, 2, 1, c, 2); }, "DGEMMCOMPUTE |3 14\n"},
+        {[] { cblas_dgemm_compute(by_rows, N, T, 4, 6, 8, 1, a, 8, b, 8, 1, c, 5); }, "DGEMMCOMPUTE |13 14\n"},
+        {[] { cblas_dgemm_compute(by_columns, N, N, 2, 2, 2, 1, nullptr, 2, b, 2, 1, c, 2); }, ""},
+    });
+}
+
 constexpr auto L = CblasLeft;
 constexpr auto U = CblasUpper;
 constexpr auto stored = CblasNonUnit;

@@ -1,0 +1,90 @@
+// Products of operands that a program packs once and multiplies many times.
+//
+// A packed operand is one block of panels over its whole depth. Taken column by column, a row-major product is that of the transposes
+// in exchanged order, so that A is the outer operand there and B the inner one. Nothing in a block tells how it was packed.
+#include "blas/interface/level3.hpp"
+
+namespace blas {
+namespace {
+
+// What a program asks to pack. The other operand's side of the product is not looked at.
+struct PackCall {
+    CBLAS_LAYOUT layout;
+    CBLAS_IDENTIFIER identifier;
+    int op;
+    int64_t m, n, k;
+    const void* source;
+    int64_t ld;
+    void* packed;
+
+    bool is_b() const { return identifier == CblasBMatrix; }
+    bool is_inner() const { return is_b() == (layout == CblasRowMajor); }
+    int64_t lanes() const { return is_b() ? n : m; }
+    int64_t rows() const { return is_inner() == (op == int(Op::none)) ? lanes() : k; }  // in memory
+};
+
+// Complex operands aren't conjugated either.
+constexpr int packed_operation(CBLAS_TRANSPOSE code) { return place(code, CblasNoTrans, 2); }
+
+// Panels have no gaps, but room is asked for as if each side were a multiple of `unit`.
+size_t packed_bytes(CBLAS_IDENTIFIER identifier, int64_t m, int64_t n, int64_t k, int64_t unit, size_t element)
+{
+    const auto padded = [=](int64_t x) { return (x + unit - 1) / unit * unit; };
+    if (m < 0 || n < 0 || k < 0 || !known(identifier)) return 0;
+    return padded(k) * padded(identifier == CblasAMatrix ? m : n) * element;
+}
+
+// Checks a call and has its operand copied by copy(call).
+template <class Copy> void pack(const char* entry, const PackCall& p, Copy copy)
+{
+    if (!known(p.identifier)) return;
+    const int parameter = first_failure({{0, !known(p.layout)}, {p.is_b() ? 2 : 1, p.op == invalid}, {p.is_b() ? 4 : 3, p.lanes() < 0},
+        {5, p.k < 0}, {p.is_b() ? 10 : 8, p.ld < p.rows()}});
+    if (parameter >= 0) report_extension(entry, parameter);
+    else if (p.lanes() > 0 && p.k > 0 && given(p.source, p.packed)) copy(p);
+}
+
+template <class T> void copy_operand(const PackCall& p)
+{
+    const T* const x = static_cast<const T*>(p.source);
+    T* const packed = static_cast<T*>(p.packed);
+    if (p.is_inner()) kernel::pack_inner(p.k, p.lanes(), kernel::left_operand(Op(p.op), x, p.ld), packed);
+    else kernel::pack_outer(p.k, p.lanes(), kernel::right_operand(Op(p.op), x, p.ld), packed);
+}
+
+template <class T> void compute(const char* entry, CBLAS_LAYOUT layout, Gemm g)
+{
+    g.take_by_columns(layout);
+    if (const int parameter = g.illegal_argument(layout); parameter >= 0) return report_extension(entry, parameter);
+    if (g.m == 0 || g.n == 0 || !given(g.alpha, g.beta, g.c)) return;
+    if (g.k > 0 && !given(g.a, g.b)) return;  // an operand without steps takes no bytes
+    driver::gemm_packed(
+        g.k, value<T>(g.alpha), static_cast<const T*>(g.a), static_cast<const T*>(g.b), value<T>(g.beta), g.result<T>(g.m, g.n));
+}
+
+}  // namespace
+}  // namespace blas
+
+using namespace blas;
+
+// The alpha of a pack entry has no effect.
+#define PACKED(t, T, V, Value, unit)                                                                                                 \
+    size_t cblas_##t##gemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k)                                           \
+    {                                                                                                                                \
+        return packed_bytes(identifier, m, n, k, unit, sizeof(T));                                                                   \
+    }                                                                                                                                \
+    void cblas_##t##gemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k, Value,   \
+        const V* src, int ld, V* dest)                                                                                               \
+    {                                                                                                                                \
+        pack(__func__, {layout, identifier, packed_operation(trans), m, n, k, src, ld, dest}, copy_operand<T>);                      \
+    }                                                                                                                                \
+    void cblas_##t##gemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,           \
+        C::Scalar<T> alpha, const V* a, int lda, const V* b, int ldb, C::Scalar<T> beta, V* c, int ldc)                              \
+    {                                                                                                                                \
+        compute<T>(__func__, layout,                                                                                                 \
+            {{address(alpha), a, lda, b, ldb, address(beta), c, ldc}, packed_operation(transa), packed_operation(transb), m, n, k}); \
+    }
+PACKED(s, float, float, float, 8)
+PACKED(d, double, double, double, 4)
+PACKED(c, Complex<float>, void, vblas_complex_float, 8)
+PACKED(z, Complex<double>, void, vblas_complex_double, 4)
