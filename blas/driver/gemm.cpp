@@ -17,15 +17,11 @@ template <class T> void scale(T beta, const Block<T>& c)
         else kernel::scal(c.m, beta, c.first + j * c.ld, 1);
 }
 
-// Small matrices are multiplied where they lie, larger ones the sooner the more of them must be copied even so. They fit one block, so
-// their sums aren't cut. So are a few rows with long sums.
 template <template <class> class A, template <class> class B, class T> Way way(int64_t k, const A<T>& a, const B<T>& b, const Block<T>& c)
 {
-    const bool ready = kernel::lies_ready(a, b);
-    const GemmBlocking& size = blocking<T>();
-    const int64_t longest = ready ? 64 : 32;
-    if (std::max({c.m, c.n, k}) <= longest && c.m <= size.p && k <= size.q && c.n <= size.r) return Way::in_place;
-    if (!is_complex<T> && ready && c.m <= 19 && c.m * c.n <= 891 && k >= 169) return Way::in_place;
+    if (is_small(k, a, b, c)) return Way::in_place;
+    // A few rows with long sums
+    if (!is_complex<T> && kernel::lies_ready(a, b) && c.m <= 19 && c.m * c.n <= 891 && k >= 169) return Way::in_place;
     return Way::blocked;
 }
 
@@ -33,16 +29,17 @@ namespace {
 
 template <class T> int64_t depth(int64_t rest) { return balanced(rest, blocking<T>().q, half_unit<T>); }
 
-template <class A, class B, class T> INLINE void multiply_in_place(int64_t k, T alpha, const A& a, const B& b, T beta, const Block<T>& c)
+// Long sums are cut as those of packed blocks are.
+template <class A, class B, class T> void multiply_in_parts(int64_t k, T alpha, const A& a, const B& b, T beta, const Block<T>& c)
 {
-    for_each_block({0, k}, depth<T>, [&](const Span& steps) INLINED {
+    for_each_block({0, k}, depth<T>, [&](const Span& steps) {
         const T add = steps.from == 0 ? beta : from_real<T>(1);
-        kernel::small_product(c.m, c.n, steps.size(), alpha, a.from(0, steps.from), b.from(0, steps.from), add, c.first, c.ld);
+        kernel::multiply_in_place<A, B, T>(
+            {c.m, c.n, steps.size(), a.from(0, steps.from), b.from(0, steps.from), c.first, c.ld, alpha, add});
     });
 }
 
-template <class A, class B, class T>
-[[gnu::noinline]] bool multiply_blocks(int64_t k, T alpha, const A& a, const B& b, T beta, const Block<T>& c)
+template <class A, class B, class T> bool multiply_blocks(int64_t k, T alpha, const A& a, const B& b, T beta, const Block<T>& c)
 {
     constexpr int64_t unit = half_unit<T>, panel = kernel::Panels<T>::Outer::full;
     const GemmBlocking size = blocking<T>();
@@ -65,16 +62,16 @@ template <class A, class B, class T>
 }  // namespace
 
 template <template <class> class A, template <class> class B, class T>
-bool gemm(int64_t k, T alpha, const A<T>& a, const B<T>& b, T beta, const Block<T>& c)
+bool multiply_large(int64_t k, T alpha, const A<T>& a, const B<T>& b, T beta, const Block<T>& c)
 {
     if (way(k, a, b, c) == Way::blocked) return multiply_blocks(k, alpha, a, b, beta, c);
-    multiply_in_place(k, alpha, a, b, beta, c);
+    multiply_in_parts(k, alpha, a, b, beta, c);
     return true;
 }
 
 #define FOR_KINDS(T, A, B)                                                                \
     template Way way(int64_t, const kernel::A<T>&, const kernel::B<T>&, const Block<T>&); \
-    template bool gemm(int64_t, T, const kernel::A<T>&, const kernel::B<T>&, T, const Block<T>&);
+    template bool multiply_large(int64_t, T, const kernel::A<T>&, const kernel::B<T>&, T, const Block<T>&);
 #define FOR_TYPE(T)                          \
     template void scale(T, const Block<T>&); \
     FOR_KINDS(T, Operand, Operand)           \

@@ -18,7 +18,7 @@ template <> constexpr PackedFrom packed_from<Complex<double>>[16] = {{128, 61}, 
     {89, 69}, {128, 66}, {75, 69}, {128, 53}, {69, 56}, {85, 49}, {128, 55}, {93, 33}, {93, 73}};
 
 // Whether the log calls a product small.
-template <class T> bool is_small(const Gemm& g, bool has_product)
+template <class T> INLINE bool is_small(const Gemm& g, bool has_product)
 {
     const int64_t inner = std::max(g.n, g.k), longest = std::max(g.m, inner);
     const bool flat = !is_complex<T> && g.op_a == 0 && g.op_b == 0 && g.m <= 19 && g.m * g.n <= 891 && g.k >= 169;
@@ -27,7 +27,7 @@ template <class T> bool is_small(const Gemm& g, bool has_product)
     return longest < packed_from<T>[g.op_a + 4 * g.op_b].size(value<T>(g.beta)) || flat;
 }
 
-template <class T, bool by_three> bool multiply(const Gemm& g)
+template <class T, bool by_three> INLINE bool multiply(const Gemm& g)
 {
     const kernel::Operand<T> a = kernel::left_operand(Op(g.op_a), static_cast<const T*>(g.a), g.lda),
                              b = kernel::right_operand(Op(g.op_b), static_cast<const T*>(g.b), g.ldb);
@@ -41,7 +41,7 @@ template <class T, bool by_three = false> INLINE void gemm(const char* entry, CB
 {
     g.take_by_columns(layout);
     constexpr Endings endings{nullptr, by_default, by_default, by_default};
-    const auto write_line = [m = g.m, n = g.n, k = g.k, op_a = g.op_a, op_b = g.op_b](const CallLog& log, const char* algorithm) {
+    const auto write_line = [m = int(g.m), n = int(g.n), k = int(g.k), op_a = g.op_a, op_b = g.op_b](const CallLog& log, const char* algorithm) {
         log.done(algorithm, {{"M", m}, {"N", n}, {"K", k}, {"TransA", op_a}, {"TransB", op_b}});
     };
     const Call call(entry, endings, write_line);

@@ -62,6 +62,13 @@ template <class T, int V, int N> struct PanelReader {
     }
 };
 
+// Calls add(count) for all steps, in as many at once as the widths say.
+template <int count, int... fewer, class Add> INLINE void for_each_group(Widths<count, fewer...>, uint64_t steps, Add add)
+{
+    for (uint64_t groups = steps / count; groups > 0; --groups) add(std::integral_constant<int, count>());
+    if constexpr (count > 1) for_each_group(Widths<fewer...>(), steps % count, add);
+}
+
 // Sums `steps` products of V vectors of rows and calls put(last, sum): sum[j * V + i] is vector i of column j, and `last` tells the
 // places of the last vector that count. `operands` reads them: its add_steps<count>(last, sum) takes the next ones, in as many as its
 // Groups say. If it is `whole`, all places count.
@@ -71,8 +78,7 @@ template <class T, int V, int N, class Reader, class Put> INLINE void tile(int64
     const svbool_t last = Reader::whole ? S::all() : S::below((V - 1) * S::lanes(), rows * parts<T>);
     registers<Vector<T>, V * N>([&](auto sum) INLINED {
         unroll<V * N>([&](auto i) INLINED { sum[i] = S::zero(); });
-        for_each_panel(typename Reader::Groups(), 1, 0, steps,
-            [&](auto count, int64_t, int64_t) INLINED { operands.template add_steps<count>(last, sum); });
+        for_each_group(typename Reader::Groups(), steps, [&](auto count) INLINED { operands.template add_steps<count>(last, sum); });
         put(last, sum);
     });
 }

@@ -10,8 +10,8 @@
 namespace blas::kernel {
 namespace {
 
-template <class T> constexpr int parts = is_complex<T> ? 2 : 1;                              // real numbers in an element
-template <class T> INLINE int64_t per_vector() { return Sve<Real<T>>::lanes() / parts<T>; }  // whole elements in a vector
+template <class T> constexpr int parts = is_complex<T> ? 2 : 1;                                        // real numbers in an element
+template <class T> INLINE int64_t per_vector() { return uint64_t(Sve<Real<T>>::lanes()) / parts<T>; }  // whole elements in a vector
 
 template <class T> struct Steps {
     T* first;

@@ -18,132 +18,123 @@ template <class T> constexpr int widest = 8;
 template <> constexpr int widest<Complex<float>> = 12;
 template <> constexpr int widest<Complex<double>> = 6;
 
-// A product whose operands can be read in place, and what becomes of its sums: C = alpha sum + beta C.
-template <class T> struct Product {
-    int64_t m, steps;
-    T alpha, beta;
-    int64_t ldc;
-    bool conjugate;  // the sums
-    const T* a = nullptr;
-    int64_t next_a = 0, next_column = 0, next_b = 0;
-    bool clear = equals(beta, Real<T>(0)), plain = !conjugate && (clear || equals(beta, Real<T>(1)));
+// Operands that are used as they lie. As A conj(B) = conj(conj(A) B), their sums are conjugated if B is.
+template <class T> using Ready = SmallProduct<Operand<T>, Operand<T>, T>;
+
+// What becomes of the sums: C = alpha sum + beta C. It is simpler if beta is 0 or 1 and nothing is conjugated.
+template <class T> struct Result {
+    const Ready<T>& p;
+    const bool clear = equals(p.beta, Real<T>(0)), simple = !(is_complex<T> && p.b.conjugate) && (clear || equals(p.beta, Real<T>(1)));
+
+    template <int V, int N, class Sums> INLINE void put(svbool_t last, Sums sum, T* c) const
+    {
+        if (simple) put<V, N, true>(last, sum, c);
+        else put<V, N, false>(last, sum, c);
+    }
+
+private:
+    template <int V, int N, bool simple, class Sums> INLINE void put(svbool_t last, Sums sum, T* c) const
+    {
+        using S = Sve<Real<T>>;
+        const Vector<T> alpha = repeat(p.alpha), beta = repeat(p.beta);
+        const svbool_t negated = negated_places<T>(p.b.conjugate), all = S::all(), none = svpfalse();
+        const svbool_t read = clear ? none : all, read_last = clear ? none : last;
+        const int64_t ldc = p.ldc;
+        unroll<N>([&](auto j) INLINED {
+            unroll<V>([&](auto v) INLINED {
+                Vector<T>& s = sum[j * V + v];
+                Vector<T> old = svld1_vnum(v < V - 1 ? read : read_last, reals(c), v);
+                if constexpr (!simple) {
+                    old = product<T>(old, beta);
+                    if constexpr (is_complex<T>) s = svsubr_m(negated, s, S::zero());  // a sum of +0 keeps its sign
+                }
+                s = add_multiple<T>(all, old, alpha, s);
+            });
+            if constexpr (V > 1) asm volatile("" : "+r"(c) : : "memory");  // else the compiler computes the address of every vector
+            unroll<V>([&](auto v) INLINED { svst1_vnum(v < V - 1 ? all : last, reals(c), v, sum[j * V + v]); });
+            c += ldc;
+        });
+    }
 };
 
-template <class T, int V, int N, bool plain, class Sums> INLINE void put(const Product<T>& p, svbool_t last, Sums sum, T* c)
+// The next rows of N columns: V vectors, or as many as the rest needs.
+template <int V, int N, bool by_steps, class T>
+INLINE void multiply_rows(const Result<T>& result, int64_t rows, const T* a, const T* b, T* c)
 {
-    using S = Sve<Real<T>>;
-    const Vector<T> alpha = repeat(p.alpha), beta = repeat(p.beta);
-    const svbool_t negated = negated_places<T>(p.conjugate), all = S::all(), none = svpfalse();
-    const svbool_t read = p.clear ? none : all, read_last = p.clear ? none : last;
-    const int64_t ldc = p.ldc;
-    unroll<N>([&](auto j) INLINED {
-        unroll<V>([&](auto v) INLINED {
-            Vector<T>& s = sum[j * V + v];
-            Vector<T> old = svld1_vnum(v < V - 1 ? read : read_last, reals(c), v);
-            if constexpr (!plain) {
-                old = product<T>(old, beta);
-                if constexpr (is_complex<T>) s = svsubr_m(negated, s, S::zero());  // a sum of +0 keeps its sign
-            }
-            s = add_multiple<T>(all, old, alpha, s);
-            svst1_vnum(v < V - 1 ? all : last, reals(c), v, s);
-        });
-        advance(c, ldc);
-    });
-}
-
-template <class T, int V, int N, bool by_steps> INLINE void add_rows(const Product<T>& p, int64_t row, const T* b, T* c)
-{
-    const int64_t vector = per_vector<T>();
-    for (; p.m - row > (V - 1) * vector; row += V * vector) {
-        const auto finish = [&](svbool_t last, auto sum) INLINED {
-            if (p.plain) put<T, V, N, true>(p, last, sum, c + row);
-            else put<T, V, N, false>(p, last, sum, c + row);
-        };
-        if constexpr (by_steps) tile<T, V, N>(p.steps, p.m - row, StepReader<T, V, N>{p.a + row, b, p.next_a, p.next_b}, finish);
-        else tile<T, V, N>(p.steps, p.m - row, ColumnReader<T, V, N>(p.a + row, b, p.next_a, p.next_b, p.next_column), finish);
-    }
+    const Ready<T>& p = result.p;
     if constexpr (V > 1)
-        if (row < p.m) add_rows<T, V - 1, N, by_steps>(p, row, b, c);
+        if (rows <= (V - 1) * per_vector<T>()) return multiply_rows<V - 1, N, by_steps>(result, rows, a, b, c);
+    const auto put = [&](svbool_t last, auto sum) INLINED { result.template put<V, N>(last, sum, c); };
+    if constexpr (by_steps) tile<T, V, N>(p.steps, rows, StepReader<T, V, N>{a, b, p.a.step_stride, p.b.step_stride}, put);
+    else tile<T, V, N>(p.steps, rows, ColumnReader<T, V, N>(a, b, p.a.step_stride, p.b.step_stride, p.b.lane_stride), put);
 }
 
 // All rows of N columns.
-template <class T, int N, bool by_steps> [[gnu::noinline]] void multiply_columns(const Product<T>& p, const T* b, T* c)
+template <class T, int N, bool by_steps> [[gnu::noinline]] void multiply_columns(const Ready<T>& p, const T* b, T* c)
 {
-    add_rows<T, tallest<T>, N, by_steps>(p, 0, b, c);
+    const Result<T> result{p};
+    const int64_t height = tallest<T> * per_vector<T>();
+    const T* a = p.a.first;
+    int64_t rest = p.m;
+    do {
+        multiply_rows<tallest<T>, N, by_steps>(result, rest, a, b, c);
+        a += height, c += height, rest -= height;
+    } while (rest > 0);
 }
 
-template <class T, bool by_steps, int... N>
-INLINE void multiply(std::integer_sequence<int, N...>, const Product<T>& p, int64_t n, const T* b, T* c)
+template <bool by_steps, class T, int... N> INLINE void multiply_all(const Ready<T>& p, std::integer_sequence<int, N...>)
 {
-    static constexpr void (*columns[])(const Product<T>&, const T*, T*) = {multiply_columns<T, N + 1, by_steps>...};
-    for (; n > widest<T>; n -= widest<T>, b += widest<T> * p.next_column, c += widest<T> * p.ldc) columns[widest<T> - 1](p, b, c);
-    columns[n - 1](p, b, c);
-}
-template <class T> INLINE void multiply(const Product<T>& p, int64_t n, const T* b, T* c)
-{
-    constexpr std::make_integer_sequence<int, widest<T>> widths;
-    if constexpr (quad < T >> 1)
-        if (p.next_column == 1) return multiply<T, true>(widths, p, n, b, c);
-    multiply<T, false>(widths, p, n, b, c);
+    static constexpr void (*columns[])(const Ready<T>&, const T*, T*) = {multiply_columns<T, N + 1, by_steps>...};
+    constexpr int64_t most = sizeof...(N);
+    int64_t rest = p.n;
+    const T* b = p.b.first;
+    T* c = p.c;
+    for (; rest > most; rest -= most, b += most * p.b.lane_stride, c += most * p.ldc) columns[most - 1](p, b, c);
+    columns[rest - 1](p, b, c);
 }
 
-// B as it lies, or panel by panel from a copy.
-template <class T> INLINE void multiply(Product<T>& p, int64_t n, const Operand<T>& b, T* c)
+// Panels of A, copied one after the other.
+template <class A, class T> [[gnu::noinline]] void multiply_copy(const SmallProduct<A, Operand<T>, T>& p)
 {
-    p.next_column = b.lane_stride, p.next_b = b.step_stride;
-    multiply(p, n, b.first, c);
+    const int64_t height = tallest<T> * per_vector<T>();
+    T panel[height * p.steps];
+    A a = p.a;
+    bool conjugate = false;
+    if constexpr (std::is_same_v<A, Operand<T>>) conjugate = p.b.conjugate, a.conjugate = a.conjugate != conjugate;
+    for (int64_t row = 0, rows; row < p.m; row += rows) {
+        rows = std::min(height, p.m - row);
+        copy_panel(p.steps, rows, a.from(row, 0), panel);
+        multiply_in_place(Ready<T>{rows, p.n, p.steps, {panel, 1, rows, conjugate}, p.b, p.c + row, p.ldc, p.alpha, p.beta});
+    }
 }
-template <class T> void multiply(Product<T>& p, int64_t n, const MirroredOperand<T>& b, T* c)
+// Panels of B.
+template <class T> [[gnu::noinline]] void multiply_copy(const SmallProduct<Operand<T>, MirroredOperand<T>, T>& p)
 {
     constexpr int64_t width = Panels<T>::Outer::full;
     T panel[width * p.steps];
-    for (int64_t column = 0, columns; column < n; column += columns) {
-        columns = std::min(width, n - column);
-        copy_panel(p.steps, columns, b.from(column, 0), panel);
-        multiply(p, columns, Operand<T>{panel, 1, columns, false}, c + column * p.ldc);
+    for (int64_t column = 0, columns; column < p.n; column += columns) {
+        columns = std::min(width, p.n - column);
+        copy_panel(p.steps, columns, p.b.from(column, 0), panel);
+        multiply_in_place(Ready<T>{p.m, columns, p.steps, p.a, {panel, 1, columns, false}, p.c + column * p.ldc, p.ldc, p.alpha, p.beta});
     }
-}
-
-// The same for A.
-template <class T, class A, class B> [[gnu::noinline]] void multiply_copy(Product<T>& p, int64_t n, const A& a, const B& b, T* c)
-{
-    const int64_t m = p.m, height = tallest<T> * per_vector<T>();
-    T panel[height * p.steps];
-    p.a = panel;
-    for (int64_t row = 0; row < m; row += p.m) {
-        p.next_a = p.m = std::min(height, m - row);
-        copy_panel(p.steps, p.m, a.from(row, 0), panel);
-        multiply(p, n, b, c + row);
-    }
-}
-
-bool is_conjugate(const auto& x)
-{
-    if constexpr (requires { x.conjugate; }) return x.conjugate;
-    else return false;
 }
 
 }  // namespace
 
-template <template <class> class A, template <class> class B, class T>
-void small_product(int64_t m, int64_t n, int64_t steps, T alpha, const A<T>& a, const B<T>& b, T beta, T* c, int64_t ldc)
+template <class A, class B, class T> void multiply_in_place(const SmallProduct<A, B, T>& p)
 {
-    // A conj(B) = conj(conj(A) B)
-    Product<T> p{m, steps, alpha, beta, ldc, is_conjugate(b)};
-    if constexpr (std::is_same_v<A<T>, Operand<T>>) {
-        if (a.lane_stride == 1 && a.conjugate == p.conjugate) {
-            p.a = a.first, p.next_a = a.step_stride;
-            return multiply(p, n, b, c);
-        }
-        multiply_copy(p, n, Operand<T>{a.first, a.lane_stride, a.step_stride, a.conjugate != p.conjugate}, b, c);
-    } else multiply_copy(p, n, a, b, c);
+    if (!lies_ready(p.a, p.b)) return multiply_copy(p);
+    if constexpr (std::is_same_v<SmallProduct<A, B, T>, Ready<T>>) {
+        constexpr std::make_integer_sequence<int, widest<T>> widths;
+        if (quad < T >> 1 && p.b.lane_stride == 1) multiply_all<quad<T> != 1>(p, widths);
+        else multiply_all<false>(p, widths);
+    }
 }
 
 }  // namespace blas::kernel
 
-#define INSTANTIATE_KINDS(T, A, B)             \
-    template void blas::kernel::small_product( \
-        blas::int64_t, blas::int64_t, blas::int64_t, T, const blas::kernel::A<T>&, const blas::kernel::B<T>&, T, T*, blas::int64_t);
+#define INSTANTIATE_KINDS(T, A, B) \
+    template void blas::kernel::multiply_in_place(const blas::kernel::SmallProduct<blas::kernel::A<T>, blas::kernel::B<T>, T>&);
 #define INSTANTIATE(T)                     \
     INSTANTIATE_KINDS(T, Operand, Operand) \
     INSTANTIATE_KINDS(T, MirroredOperand, Operand) INSTANTIATE_KINDS(T, Operand, MirroredOperand)
