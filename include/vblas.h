@@ -22,6 +22,8 @@ typedef enum CBLAS_DIAG { CblasNonUnit = 131, CblasUnit = 132 } CBLAS_DIAG;
 typedef enum CBLAS_SIDE { CblasLeft = 141, CblasRight = 142 } CBLAS_SIDE;
 typedef enum CBLAS_IDENTIFIER { CblasAMatrix = 151, CblasBMatrix = 152 } CBLAS_IDENTIFIER;
 #define CBLAS_ORDER CBLAS_LAYOUT
+/* What is added to an integer product: one number for each column of C, one for each row, or the same for all ('R', 'C', 'F'). */
+typedef enum CBLAS_OFFSET { CblasOffsetPerColumn = 171, CblasOffsetPerRow = 172, CblasOffsetFixed = 173 } CBLAS_OFFSET;
 
 /* Complex results by value: the C99 types. Complex arguments are pointers to a real and an imaginary part. */
 __extension__ typedef float _Complex vblas_complex_float;
@@ -649,6 +651,69 @@ void ctrsm_(const char *side, const char *uplo, const char *transa, const char *
     const void *alpha, const void *a, const int *lda, void *b, const int *ldb);
 void ztrsm_(const char *side, const char *uplo, const char *transa, const char *diag, const int *m, const int *n,
     const void *alpha, const void *a, const int *lda, void *b, const int *ldb);
+
+/* ---- Products of 8-bit integers ----
+ *
+ * C = alpha (op(A) + ao) (op(B) + bo) + beta C + co for signed (s8) or unsigned (u8) A and B and a 32-bit C. The sums are exact, modulo
+ * 2^32; alpha and beta other than 1 and 0 round the result to the nearest integer, in products of fewer than 262144 multiplications
+ * each term towards zero. ao and bo are added modulo 256. */
+void cblas_gemm_s8s8s32(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, CBLAS_OFFSET offsetc,
+    int m, int n, int k, float alpha, const void *a, int lda, int8_t ao, const void *b, int ldb, int8_t bo, float beta,
+    int32_t *c, int ldc, const int32_t *co);
+void cblas_gemm_s8u8s32(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, CBLAS_OFFSET offsetc,
+    int m, int n, int k, float alpha, const void *a, int lda, int8_t ao, const void *b, int ldb, int8_t bo, float beta,
+    int32_t *c, int ldc, const int32_t *co);
+void cblas_gemm_u8s8s32(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, CBLAS_OFFSET offsetc,
+    int m, int n, int k, float alpha, const void *a, int lda, int8_t ao, const void *b, int ldb, int8_t bo, float beta,
+    int32_t *c, int ldc, const int32_t *co);
+void cblas_gemm_u8u8s32(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, CBLAS_OFFSET offsetc,
+    int m, int n, int k, float alpha, const void *a, int lda, int8_t ao, const void *b, int ldb, int8_t bo, float beta,
+    int32_t *c, int ldc, const int32_t *co);
+void gemm_s8s8s32_(const char *transa, const char *transb, const char *offsetc, const int *m, const int *n,
+    const int *k, const float *alpha, const void *a, const int *lda, const int8_t *ao, const void *b, const int *ldb,
+    const int8_t *bo, const float *beta, int32_t *c, const int *ldc, const int32_t *co);
+void gemm_s8u8s32_(const char *transa, const char *transb, const char *offsetc, const int *m, const int *n,
+    const int *k, const float *alpha, const void *a, const int *lda, const int8_t *ao, const void *b, const int *ldb,
+    const int8_t *bo, const float *beta, int32_t *c, const int *ldc, const int32_t *co);
+void gemm_u8s8s32_(const char *transa, const char *transb, const char *offsetc, const int *m, const int *n,
+    const int *k, const float *alpha, const void *a, const int *lda, const int8_t *ao, const void *b, const int *ldb,
+    const int8_t *bo, const float *beta, int32_t *c, const int *ldc, const int32_t *co);
+void gemm_u8u8s32_(const char *transa, const char *transb, const char *offsetc, const int *m, const int *n,
+    const int *k, const float *alpha, const void *a, const int *lda, const int8_t *ao, const void *b, const int *ldb,
+    const int8_t *bo, const float *beta, int32_t *c, const int *ldc, const int32_t *co);
+
+/* The same for operands that are packed once, as for cblas_sgemm_compute. One packing serves all four forms. It knows no offset:
+ * transa, transb, lda, ldb, ao and bo have no effect on a product of packed operands, and no argument is checked. */
+size_t cblas_gemm_s8u8s32_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
+void cblas_gemm_s8u8s32_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k,
+    const void *src, int ld, void *dest);
+size_t gemm_s8u8s32_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
+void gemm_s8u8s32_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k,
+    const void *src, int ld, void *dest);
+void cblas_gemm_s8s8s32_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, CBLAS_OFFSET offsetc,
+    int m, int n, int k, float alpha, const void *a, int lda, int8_t ao, const void *b, int ldb, int8_t bo, float beta,
+    int32_t *c, int ldc, const int32_t *co);
+void cblas_gemm_s8u8s32_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, CBLAS_OFFSET offsetc,
+    int m, int n, int k, float alpha, const void *a, int lda, int8_t ao, const void *b, int ldb, int8_t bo, float beta,
+    int32_t *c, int ldc, const int32_t *co);
+void cblas_gemm_u8s8s32_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, CBLAS_OFFSET offsetc,
+    int m, int n, int k, float alpha, const void *a, int lda, int8_t ao, const void *b, int ldb, int8_t bo, float beta,
+    int32_t *c, int ldc, const int32_t *co);
+void cblas_gemm_u8u8s32_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, CBLAS_OFFSET offsetc,
+    int m, int n, int k, float alpha, const void *a, int lda, int8_t ao, const void *b, int ldb, int8_t bo, float beta,
+    int32_t *c, int ldc, const int32_t *co);
+void gemm_s8s8s32_compute_(const char *transa, const char *transb, const char *offsetc, const int *m, const int *n,
+    const int *k, const float *alpha, const void *a, const int *lda, const int8_t *ao, const void *b, const int *ldb,
+    const int8_t *bo, const float *beta, int32_t *c, const int *ldc, const int32_t *co);
+void gemm_s8u8s32_compute_(const char *transa, const char *transb, const char *offsetc, const int *m, const int *n,
+    const int *k, const float *alpha, const void *a, const int *lda, const int8_t *ao, const void *b, const int *ldb,
+    const int8_t *bo, const float *beta, int32_t *c, const int *ldc, const int32_t *co);
+void gemm_u8s8s32_compute_(const char *transa, const char *transb, const char *offsetc, const int *m, const int *n,
+    const int *k, const float *alpha, const void *a, const int *lda, const int8_t *ao, const void *b, const int *ldb,
+    const int8_t *bo, const float *beta, int32_t *c, const int *ldc, const int32_t *co);
+void gemm_u8u8s32_compute_(const char *transa, const char *transb, const char *offsetc, const int *m, const int *n,
+    const int *k, const float *alpha, const void *a, const int *lda, const int8_t *ao, const void *b, const int *ldb,
+    const int8_t *bo, const float *beta, int32_t *c, const int *ldc, const int32_t *co);
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

@@ -57,6 +57,14 @@ template <int offset> INLINE void load_quad(svbool_t places, const double* b, sv
 {
     asm volatile("ld1rqd %0.d, %1/z, [%2, #%3]" : "=x"(y) : "Upl"(places), "r"(b), "i"(offset) : "memory");
 }
+template <int offset> INLINE void load_quad(svbool_t places, const std::int32_t* b, svint32_t& y)
+{
+    asm volatile("ld1rqw %0.s, %1/z, [%2, #%3]" : "=y"(y) : "Upl"(places), "r"(b), "i"(offset) : "memory");
+}
+template <int offset> INLINE void load_quad(svbool_t places, const std::int64_t* b, svint64_t& y)
+{
+    asm volatile("ld1rqd %0.d, %1/z, [%2, #%3]" : "=w"(y) : "Upl"(places), "r"(b), "i"(offset) : "memory");
+}
 
 // The same with an offset in a register, which counts numbers.
 INLINE void load_quad_at(svbool_t places, const float* b, long offset, svfloat32_t& y)

@@ -1,9 +1,11 @@
-// SVE by element type: the same few names for double, single and half precision, at any vector length.
+// SVE by element type: the same few names for double, single and half precision and for integers, at any vector length.
 //
 // Predicated operations are called as the compiler names them (svadd_x, svmla_m, svld1, ...): those are overloaded by
 // type already. Here is what is not: how many lanes there are, and how to make predicates and constants.
 #pragma once
 #include <arm_sve.h>
+
+#include <cstdint>
 
 #include "simd/registers.hpp"
 
@@ -42,6 +44,22 @@ template <> struct Sve<__fp16> {
     static INLINE long count(svbool_t lanes) { return svcntp_b16(svptrue_b16(), lanes); }
     static INLINE Vector dup(__fp16 value) { return svdup_f16(value); }
     static INLINE Vector zero() { return svdup_f16(0); }
+};
+
+template <> struct Sve<std::int64_t> {
+    using Vector = svint64_t;
+    static INLINE long lanes() { return svcntd(); }
+    static INLINE svbool_t all() { return svptrue_b64(); }
+    static INLINE svbool_t below(long i, long n) { return svwhilelt_b64(i, n); }
+    static INLINE Vector zero() { return svdup_s64(0); }
+};
+
+template <> struct Sve<std::int32_t> {
+    using Vector = svint32_t;
+    static INLINE long lanes() { return svcntw(); }
+    static INLINE svbool_t all() { return svptrue_b32(); }
+    static INLINE svbool_t below(long i, long n) { return svwhilelt_b32(i, n); }
+    static INLINE Vector zero() { return svdup_s32(0); }
 };
 
 }  // namespace

@@ -38,6 +38,7 @@ struct C {
     using Side = CBLAS_SIDE;
     using Uplo = CBLAS_UPLO;
     using Diag = CBLAS_DIAG;
+    using Offset = CBLAS_OFFSET;
     template <class T> using Scalar = std::conditional_t<is_complex<T>, const void*, T>;
     template <class... A> static constexpr bool given(const A&...) { return true; }  // for what only a Fortran program must give
 };
@@ -48,6 +49,7 @@ struct Fortran {
     using Side = const char*;
     using Uplo = const char*;
     using Diag = const char*;
+    using Offset = const char*;
     template <class T> using Scalar = const std::conditional_t<is_complex<T>, void, T>*;
     template <class... A> static constexpr bool given(const A&... arguments) { return blas::given(arguments...); }
 };

@@ -3,6 +3,7 @@
 // A packed operand is one block of panels over its whole depth. Taken column by column, a row-major product is that of the transposes
 // in exchanged order, so that A is the outer operand there and B the inner one. Nothing in a block tells how it was packed.
 #include "blas/interface/level3.hpp"
+#include "blas/kernel/bytes.hpp"
 
 namespace blas {
 namespace {
@@ -52,6 +53,14 @@ template <class T> void copy_operand(const PackCall& p)
     else kernel::pack_outer(p.k, p.lanes(), kernel::right_operand(Op(p.op), x, p.ld), packed);
 }
 
+// An operand of a product of 8-bit integers.
+void copy_bytes(const PackCall& p)
+{
+    const bool beside = p.is_inner() == (p.op == int(Op::none));  // its lanes, in memory
+    const kernel::ByteLines lines{static_cast<const uint8_t*>(p.source), beside ? 1 : p.ld, beside ? p.ld : 1, 0};
+    (p.is_inner() ? kernel::pack_byte_rows : kernel::pack_byte_columns)(p.lanes(), p.k, lines, p.packed);
+}
+
 template <class T> void compute(const char* entry, CBLAS_LAYOUT layout, Gemm g)
 {
     g.take_by_columns(layout);
@@ -88,3 +97,16 @@ PACKED(s, float, float, float, 8)
 PACKED(d, double, double, double, 4)
 PACKED(c, Complex<float>, void, vblas_complex_float, 8)
 PACKED(z, Complex<double>, void, vblas_complex_double, 4)
+
+#define PACKED_BYTES(prefix)                                                                                                               \
+    size_t prefix##gemm_s8u8s32_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k)                                            \
+    {                                                                                                                                      \
+        return packed_bytes(identifier, m, n, k, 8, sizeof(float));                                                                        \
+    }                                                                                                                                      \
+    void prefix##gemm_s8u8s32_pack(                                                                                                        \
+        CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k, const void* src, int ld, void* dest) \
+    {                                                                                                                                      \
+        pack("ibgemm_pack", {layout, identifier, packed_operation(trans), m, n, k, src, ld, dest}, copy_bytes);                            \
+    }
+PACKED_BYTES(cblas_)
+PACKED_BYTES()

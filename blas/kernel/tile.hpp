@@ -29,13 +29,17 @@ template <class T> INLINE Vector<T> add_multiple(svbool_t active, Vector<T> c, V
     else return svmla_m(active, c, sum, alpha);
 }
 
+// How many neighbouring columns one multiply-add serves. They share a sum.
+template <class T> constexpr int columns_at_once = 1;
+
 // One pair of panels while it is read. An instruction reaches 8 vectors or quads to both sides of an address, so the pointers
 // stand that far ahead of the next step and move on only after some steps.
 template <class T, int V, int N> struct PanelReader {
     using Groups = Widths<8, 4, 1>;
     static constexpr bool whole = V > 1;
     static constexpr int columns = N < quad<T> ? N : quad<T>, quads = N / columns;
-    static constexpr int steps_a = V > 2 ? 4 : V == 2 ? 8 : 1, steps_b = columns == quad<T> ? 4 : 1;  // steps in reach
+    static constexpr int steps_a = V > 2 ? 4 : V == 2 ? 8 : 1, steps_b = columns < quad<T> ? 1 : quads > 4 ? 2 : 4;  // steps in reach
+    static constexpr int sums = V * ((columns + columns_at_once<T> - 1) / columns_at_once<T>);                       // of a quad
     const T *a, *b;
     int64_t rows;
 
@@ -51,7 +55,7 @@ template <class T, int V, int N> struct PanelReader {
                     Vector<T> y;
                     load_quad<(step % steps_b * quads + q - 8) * 16>(columns == quad<T> ? Sve<Real<T>>::all() : some, reals(b), y);
                     unroll<parts<T>>([&](auto turn) INLINED {
-                        unroll<V * columns>([&](auto i) INLINED { multiply_add<i / V, turn>(T(), sum[q * columns * V + i], x[i % V], y); });
+                        unroll<sums>([&](auto i) INLINED { multiply_add<i / V, turn>(T(), sum[q * sums + i], x[i % V], y); });
                     });
                 });
             });

@@ -1,6 +1,8 @@
 // Loading and unloading: the environment is read once, the pool gets its first chunk, and gives all of them back at the end.
 #include "blas/runtime/settings.hpp"
 
+#include <sys/auxv.h>
+
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -52,6 +54,7 @@ void read_blocking(GemmBlocking& blocking, const char* type, int multiple, int e
 void read_blas_environment()
 {
     settings.verbose = read_env_int("BLAS_VERBOSE");
+    settings.byte_squares = getauxval(AT_HWCAP2) & HWCAP2_SVEI8MM;
     read_blocking(settings.s, "S", 48, 4);
     read_blocking(settings.d, "D", 24, 8);
     read_blocking(settings.c, "C", 8, 8);

@@ -1,4 +1,4 @@
-// What the environment sets when the library is loaded; only read afterwards.
+// What the environment and the processor set when the library is loaded; only read afterwards.
 #pragma once
 #include <cstdint>
 
@@ -13,7 +13,8 @@ struct GemmBlocking {
 };
 
 struct BlasEnvSettings {
-    std::int32_t verbose = 0;  // BLAS_VERBOSE: 1 names every call, 2 and more also shows its sizes and its time
+    std::int32_t verbose = 0;   // BLAS_VERBOSE: 1 names every call, 2 and more also shows its sizes and its time
+    bool byte_squares = false;  // the processor multiplies squares of bytes
     GemmBlocking s{192, 576, 8160}, d{312, 216, 4104}, c{128, 512, 4096}, z{144, 208, 4096};
 };
 extern __attribute__((visibility("hidden"))) BlasEnvSettings settings;  // hidden: read without a look-up

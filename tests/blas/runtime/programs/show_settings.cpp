@@ -6,7 +6,7 @@
 
 int main()
 {
-    const auto& [verbose, s, d, c, z] = blas::settings;
+    const auto& [verbose, byte_squares, s, d, c, z] = blas::settings;
     std::printf("%d", verbose);
     for (const auto& [p, q, r] : {s, d, c, z}) std::printf(" %ldx%ldx%ld", long(p), long(q), long(r));
 }
