@@ -1,6 +1,5 @@
 #include "fft/core/measure.hpp"
 
-#include <algorithm>
 #include <atomic>
 #include <chrono>
 
@@ -41,23 +40,6 @@ double measure(const FftPlan& plan)
     const double start = seconds();
     for (int repeat = 0; repeat < 4; ++repeat) plan.run(plan.in, plan.out);
     return seconds() - start;
-}
-
-bool measure_stage_orders(FftPlan& plan, const Factors& factors, int first, const std::function<bool(const Factors&)>& build)
-{
-    if (factors.count - first < 2 || !can_measure(plan)) return true;
-    Factors order = factors, fastest = factors;
-    u64 *const begin = order.radix + first, *const end = order.radix + order.count;
-    double best = measure(plan);
-    std::sort(begin, end);
-    for (int pass = 0; pass < 2; ++pass)  // a measurement can be disturbed, but rarely twice
-        do {
-            if (MeasuringTime::is_over()) return build(fastest);
-            if (!build(order)) return false;
-            const double time = measure(plan);
-            if (time < best) best = time, fastest = order;
-        } while (std::next_permutation(begin, end));
-    return build(fastest);
 }
 
 }  // namespace VFFT

@@ -116,6 +116,38 @@ TEST(Memory, IsAlignedAndReportedWhenMissing)
     fft_internal_free(nullptr);
 }
 
+namespace {
+
+int allocations = -1;  // so many succeed before one fails; below 0: all do
+
+bool may_allocate() { return allocations < 0 || allocations-- > 0; }
+
+}  // namespace
+
+extern "C" {
+void *__libc_malloc(size_t), *__libc_calloc(size_t, size_t);
+
+#pragma GCC visibility push(default)  // for the C++ library too
+void* malloc(size_t bytes) { return may_allocate() ? __libc_malloc(bytes) : nullptr; }
+void* calloc(size_t count, size_t bytes) { return may_allocate() ? __libc_calloc(count, bytes) : nullptr; }
+#pragma GCC visibility pop
+}
+
+// Planning does without what it can't have, or gives up; either way the program goes on.
+TEST(Memory, MayEndAnywhereInThePlanning)
+{
+    constexpr int n = 41 * 30;
+    std::vector<Cpx> x(n), y(n);
+    const auto in = reinterpret_cast<VFFT_EXPORT(complex)*>(x.data()), out = reinterpret_cast<VFFT_EXPORT(complex)*>(y.data());
+    for (int succeeding = 0, left = 0; left == 0; ++succeeding) {
+        allocations = succeeding;
+        const auto plan = VFFT_EXPORT(plan_dft_1d)(n, in, out, -1, ARX_FFT_MEASURE);
+        left = std::exchange(allocations, -1) + 1;
+        if (left) { EXPECT_TRUE(plan && succeeding > 3); }
+        VFFT_EXPORT(destroy_plan)(plan);
+    }
+}
+
 TEST(Scratch, IsThePlansOwnUntilSomebodyElseTakesIt)
 {
     FftPlan plan;
