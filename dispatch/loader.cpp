@@ -70,14 +70,19 @@ char** append(char** paths, int* count, const char* path)
     return longer;
 }
 
-bool is_file(const FTSENT* entry) { return entry->fts_info == FTS_F || entry->fts_info == FTS_SL; }
+// What can't be examined counts as a file too, unless it has just gone, as happens while a package is updated.
+bool is_file(const FTSENT* entry)
+{
+    const int info = entry->fts_info;
+    return info == FTS_F || info == FTS_SL || (info == FTS_NS && entry->fts_errno != ENOENT);
+}
 
 // What can't be read, or is no directory where one is needed.
 bool is_unreadable(const FTSENT* entry)
 {
     const int info = entry->fts_info;
     const bool needed = entry->fts_level == FTS_ROOTLEVEL;
-    return needed ? info != FTS_D && info != FTS_DP : info == FTS_DNR || info == FTS_ERR || info == FTS_NS;
+    return needed ? info != FTS_D && info != FTS_DP : info == FTS_DNR || info == FTS_ERR;
 }
 
 // The shared libraries in some directories and below them, in the order in which the file system lists them. Links to

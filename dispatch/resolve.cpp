@@ -76,7 +76,7 @@ extern "C" void* resolve(const Row* row)
         return routine;
     }
     void* const failure = at(row->failure);
-    const char* const error = dlerror();
+    const char* const error = library ? dlerror() : nullptr;  // without a look-up, an error is the program's own
     std::fprintf(stderr, failure == reinterpret_cast<void*>(returns_V1) ? first : family.message, error ? error : row->name);
     return failure;
 }

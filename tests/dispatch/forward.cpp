@@ -118,6 +118,15 @@ TEST(Forward, failure_values_of_single_entries)
     EXPECT_EQ(message("conv1d_fp16"), "Error! getting symbol: conv1d_fp16 failed!\n");
 }
 
+TEST(Forward, a_loader_error_of_the_program_stays_its_own)
+{
+    const auto entry = Entry{"conv1d_fp32", "V", "", "", 0}.function<void()>();
+    dlopen("libnowhere.so", RTLD_NOW);
+    EXPECT_EQ(kit::capture(entry).err, "Error getting symbol: conv1d_fp32\n");
+    const char* const error = dlerror();
+    EXPECT_TRUE(error && std::strstr(error, "libnowhere.so"));
+}
+
 TEST(Forward, each_family_asks_its_own_library)
 {
     const struct {

@@ -1,4 +1,6 @@
 // Start-up in installations of stand-in libraries: which of them are opened, by processor and by settings.
+#include <fcntl.h>
+
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -103,6 +105,21 @@ TEST(Start, what_cannot_be_opened)
         EXPECT_EQ(opened(incomplete), "");
         EXPECT_EQ(incomplete.status, 0);
     }
+}
+
+// As on a network file system, or while a package is being updated: here the path of a file is too long to examine it.
+TEST(Start, a_file_that_cannot_be_examined_is_no_obstacle)
+{
+    std::string deep = "noarch";
+    while (deep.size() < 3900) deep += "/" + std::string(100, 'd');
+    const Installation installation({"noarch/multi/libvblas.so"});
+    fs::create_directories(installation.home / deep);
+    const int directory = open((installation.home / deep).c_str(), O_PATH),
+              file = openat(directory, std::string(250, 'f').c_str(), O_CREAT, 0600);
+    EXPECT_GE(file, 0);
+    const auto output = installation.start();
+    EXPECT_EQ(opened(output), "8 0 noarch/multi/libvblas.so\n") << output.err;
+    close(file), close(directory);
 }
 
 // More files than any list was made for, behind a path longer than any buffer.
