@@ -1,8 +1,11 @@
 /* Fourier transforms for 64-bit Arm: link with -lvfft_mpi (double precision), -lvfftf_mpi (single) or -lvffth_mpi (half).
  *
  * A plan is made once for a shape of data and executed any number of times, on the arrays it was made with or on others that
- * lie in memory the same way. Nothing is normalised: a forward and a backward transform multiply the data by their length.
- * The names below begin with arx_fft_ in double, arx_fftf_ in single and arx_ffth_ in half precision. */
+ * lie in memory the same way. It is null if the arguments make no sense or memory runs out. Nothing is normalised: a forward
+ * and a backward transform multiply the data by their length.
+ *
+ * The names below begin with arx_fft_ in double, arx_fftf_ in single and arx_ffth_ in half precision. Fortran programs call
+ * them without an interface; a plan is an integer(8) there, and so are the functions that return one. */
 #ifndef VFFT_H
 #define VFFT_H
 
@@ -24,6 +27,7 @@ extern "C" {
 /* The kinds of transforms between real numbers. Applied one after the other, these give the data times a size: the two kinds of
  * halfcomplex data n, the Hartley transform twice n; REDFT00 twice 2(n-1) and RODFT00 twice 2(n+1); REDFT10 and REDFT01, RODFT10
  * and RODFT01, and the 11 kinds twice 2n. */
+typedef unsigned arx_fft_r2r_kind, arx_fftf_r2r_kind, arx_ffth_r2r_kind;
 enum {
     ARX_FFT_R2HC,    /* to half the spectrum of n reals, Re X[k] in place k and Im X[k] in place n-k */
     ARX_FFT_HC2R,    /* and back */
@@ -61,7 +65,7 @@ int VFFTGetVersion(VersionRecord *record);
 
 /* Lengths and strides: the last dimension is the innermost one, and strides and distances count elements. With howmany
  * transforms, each begins a distance behind the one before. An embed is the shape of a larger array that holds the data; null
- * stands for n itself. A plan is null if the arguments make no sense or memory runs out.
+ * stands for n itself.
  *
  * The spectrum of real data (r2c, c2r) is stored by half: of the last dimension only bins 0 to n/2, whose imaginary parts at 0
  * and n/2 are 0 in one-dimensional transforms. In place, rows of reals are padded to the length of their spectrum. */

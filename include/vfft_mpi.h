@@ -3,7 +3,15 @@
  * The local_size functions tell every process which rows it holds and how many elements to allocate; that room serves as
  * input, output and for the exchange. All processes make a plan together, with the same arguments; a plan is null on all of
  * them or on none. It is executed and destroyed like every other plan of vfft.h, and its arrays are overwritten: the input
- * too, unless the plan is told to preserve it. Real data have rows of 2*(n/2 + 1) elements, in place and out of place. */
+ * too, unless the plan is told to preserve it.
+ *
+ * Real data have rows of 2*(n/2 + 1) elements, in place and out of place. For them local_size takes the lengths of the half
+ * spectrum, and its result counts complex numbers:
+ *
+ *     ptrdiff_t rows, first, size = arx_fft_mpi_local_size_2d(n0, n1 / 2 + 1, comm, &rows, &first);
+ *     arx_fft_complex *out = malloc(size * sizeof *out);
+ *     double *in = malloc(size * sizeof *out);
+ *     arx_fft_plan plan = arx_fft_mpi_plan_dft_r2c_2d(n0, n1, in, out, comm, 0); */
 #ifndef VFFT_MPI_H
 #define VFFT_MPI_H
 
@@ -103,7 +111,8 @@ extern "C" {
 
 /* The extended family: arrays of three dimensions in any boxes, divided into slabs or pencils while they are transformed.
  * Bounds and sizes are given axis by axis, the last index included; an order lists the axes from the contiguous one to the
- * slowest, and null stands for 0, 1, 2. One plan does both directions. MPI must provide MPI_THREAD_MULTIPLE. */
+ * slowest, and null stands for 0, 1, 2. One plan does both directions. MPI must provide MPI_THREAD_MULTIPLE, and a process
+ * holds fewer than 2^31 real numbers. */
 typedef struct FftMpiExtOptions {
     int reserved;
     int decompose_type; /* 0 slabs, 1 pencils */

@@ -91,12 +91,7 @@ void FftPlan::execute_with_own_imaginary(const FftPlan& plan, const Real* in, Re
 
 FftPlan* fft_plan_create(const Problem& problem) { return new (std::nothrow) FftPlan(problem); }
 
-void fft_plan_destroy_node(FftPlan* root)
-{
-    if (!root) return;
-    fft_internal_free(root->distributed);
-    delete root;
-}
+void fft_plan_destroy_node(FftPlan* root) { delete root; }
 
 bool fft_plan_create_children(FftPlan& plan, int count)
 {

@@ -2,6 +2,7 @@
 // that a solver has found for it. Composite solvers describe their parts as children, and the planner plans those the same way.
 #pragma once
 #include <atomic>
+#include <memory>
 #include <type_traits>
 
 #include "fft/core/memory.hpp"
@@ -47,7 +48,6 @@ struct Problem {
     FftScaleMode scale = {};
     const Cpx* rotate = nullptr;  // borrowed from the parent
     double shift[2] = {};         // of an upsampled image, in pixels
-    void* distributed = nullptr;  // record of the distributed layer; whoever destroys the root releases it
 
     const Dimension& last() const { return dims[rank - 1]; }
     i64 in_bytes() const { return has_real(Kind::r2c) ? sizeof(Real) : sizeof(Cpx); }  // of an element
@@ -80,6 +80,11 @@ void fft_problem_set_howmany(Problem& problem, i64 howmany, i64 idist, i64 odist
 constexpr i64 too_far = i64(1) << 56;
 inline i64 multiply(i64 a, i64 b) { return __int128(a) * b < too_far ? a * b : too_far; }
 bool fits_memory(const Problem& problem);
+
+// What the distributed layer adds to a plan.
+struct DistributedPart {
+    virtual ~DistributedPart() = default;
+};
 
 struct FftPlan;
 using Executor = void (*)(const FftPlan& plan, const void* in, void* out);
@@ -129,6 +134,7 @@ struct FftPlan : Problem, Solution {
     }
     template <class T> const T& get_data() const { return *static_cast<const T*>(data); }
 
+    std::unique_ptr<DistributedPart> distributed;
     mutable std::atomic<bool> busy = false;  // somebody runs this plan with its own work buffer
 
 private:
@@ -142,7 +148,7 @@ private:
 // A node with a problem and no solution yet, or null.
 FftPlan* fft_plan_create(const Problem& problem);
 
-// Destroys a whole tree with the distributed layer's record. Null is ignored.
+// Destroys a whole tree. Null is ignored.
 void fft_plan_destroy_node(FftPlan* root);
 
 // Gives the plan children that carry its own problem, for the solver to edit.

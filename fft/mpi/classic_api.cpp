@@ -25,18 +25,22 @@ void set(i64* to, i64 value)
 
 Plan handle(FftPlan* plan) { return reinterpret_cast<Plan>(plan); }
 
-bool fits_int(const i64* n, int rank)
+bool are_kinds(const unsigned* kinds, const i64* n, int rank)
 {
-    return std::all_of(n, n + rank, [](i64 length) { return length <= std::numeric_limits<int>::max(); });
+    for (int d = 0; d < rank; ++d)
+        if (kinds[d] > u32(R2rKind::rodft11) || (kinds[d] == u32(R2rKind::redft00) && n[d] == 1)) return false;
+    return true;
 }
 
-// Lengths and howmany are 32-bit in the local transforms.
-Plan plan_classic(const ClassicRequest& request)
+// One process that knows of a wrong argument has to say so to the others, unless it has no communicator for that.
+Plan plan_together(FftPlan* (*build)(const ClassicRequest&, bool), const ClassicRequest& r, bool is_valid)
 {
-    if (!mpi_check_local_size_args(request.rank, request.n, request.howmany, request.comm) || request.rank > 3) return nullptr;
-    if (!fits_int(request.n, request.rank)) return nullptr;
-    return handle(or_give_up(request.comm, [&] { return mpi_plan_build_classic(request); }));
+    if (!r.comm || r.comm == MPI_COMM_NULL) return nullptr;
+    is_valid = is_valid && mpi_check_local_size_args(r.rank, r.n, r.howmany, r.comm) && r.rank <= 3;
+    return handle(or_give_up(r.comm, [&] { return build(r, is_valid); }));
 }
+
+Plan plan_classic(const ClassicRequest& r, bool is_valid) { return plan_together(mpi_plan_build_classic, r, is_valid); }
 
 // One process with data in the usual layout needs no exchange: an interleaved batch, with 32-bit lengths. Null if it isn't so.
 template <class Planner> Plan plan_serial(int rank, const i64* n, i64 howmany, MPI_Comm comm, unsigned flags, Planner planner)
@@ -152,47 +156,44 @@ void NAME(split_world)(const int* n, const int* p, int* lo, int* hi)
 Plan NAME(plan_many_dft)(
     int rank, const i64* n, i64 howmany, i64 block, i64 tblock, Complex* in, Complex* out, MPI_Comm comm, int sign, unsigned flags)
 {
-    if (sign != -1 && sign != 1) return nullptr;
+    const bool is_valid = sign == -1 || sign == 1;
     const Plan serial = plan_serial(rank, n, howmany, comm, flags, [&](const int* lengths, int h) {
         return VFFT_EXPORT(plan_many_dft)(rank, lengths, h, in, nullptr, h, 1, out, nullptr, h, 1, sign, flags);
     });
     if (serial) return serial;
-    return plan_classic({Kind::c2c, rank, n, howmany, block, tblock, in, out, comm, sign, flags, nullptr});
+    return plan_classic({Kind::c2c, rank, n, howmany, block, tblock, in, out, comm, sign, flags, nullptr}, is_valid);
 }
 
 Plan NAME(plan_many_dft_r2c)(
     int rank, const i64* n, i64 howmany, i64 block, i64 tblock, Real* in, Complex* out, MPI_Comm comm, unsigned flags)
 {
-    if (rank == 1 || (rank == 2 && flags & transposed_in)) return nullptr;
-    return plan_classic({Kind::r2c, rank, n, howmany, block, tblock, in, out, comm, -1, flags, nullptr});
+    const bool is_valid = rank != 1 && !(rank == 2 && flags & transposed_in);
+    return plan_classic({Kind::r2c, rank, n, howmany, block, tblock, in, out, comm, -1, flags, nullptr}, is_valid);
 }
 
 Plan NAME(plan_many_dft_c2r)(
     int rank, const i64* n, i64 howmany, i64 block, i64 tblock, Complex* in, Real* out, MPI_Comm comm, unsigned flags)
 {
-    if (rank == 1 || flags & preserve_input || (rank == 2 && flags == transposed_out)) return nullptr;
-    return plan_classic({Kind::c2r, rank, n, howmany, block, tblock, in, out, comm, 1, flags, nullptr});
+    const bool is_valid = rank != 1 && !(flags & preserve_input) && !(rank == 2 && flags == transposed_out);
+    return plan_classic({Kind::c2r, rank, n, howmany, block, tblock, in, out, comm, 1, flags, nullptr}, is_valid);
 }
 
 Plan NAME(plan_many_r2r)(
     int rank, const i64* n, i64 howmany, i64 block, i64 tblock, Real* in, Real* out, MPI_Comm comm, const unsigned* kinds, unsigned flags)
 {
-    if (rank < 2 || rank > 3 || !n || !kinds) return nullptr;
-    for (int d = 0; d < rank; ++d)
-        if (kinds[d] > u32(R2rKind::rodft11) || (kinds[d] == u32(R2rKind::redft00) && n[d] == 1)) return nullptr;
+    const bool is_valid = rank >= 2 && rank <= max_rank && n && kinds && are_kinds(kinds, n, rank);
     const Plan serial = plan_serial(rank, n, howmany, comm, flags, [&](const int* lengths, int h) {
-        return VFFT_EXPORT(plan_many_r2r)(rank, lengths, h, in, nullptr, h, 1, out, nullptr, h, 1, kinds, flags);
+        return is_valid ? VFFT_EXPORT(plan_many_r2r)(rank, lengths, h, in, nullptr, h, 1, out, nullptr, h, 1, kinds, flags) : nullptr;
     });
     if (serial) return serial;
-    return plan_classic({Kind::r2r, rank, n, howmany, block, tblock, in, out, comm, -1, flags, kinds});
+    return plan_classic({Kind::r2r, rank, n, howmany, block, tblock, in, out, comm, -1, flags, kinds}, is_valid);
 }
 
 Plan NAME(plan_many_transpose)(i64 n0, i64 n1, i64 howmany, i64 block0, i64 block1, Real* in, Real* out, MPI_Comm comm, unsigned flags)
 {
     const i64 n[] = {n0, n1};
-    if (flags == transposed_in || flags == transposed_out || !mpi_check_local_size_args(2, n, howmany, comm)) return nullptr;
-    const ClassicRequest request = {Kind::r2r, 2, n, howmany, block0, block1, in, out, comm, -1, flags, nullptr};
-    return handle(or_give_up(comm, [&] { return mpi_plan_build_transpose(request); }));
+    const bool is_valid = flags != transposed_in && flags != transposed_out;
+    return plan_together(mpi_plan_build_transpose, {Kind::r2r, 2, n, howmany, block0, block1, in, out, comm, -1, flags, nullptr}, is_valid);
 }
 
 // The short forms: one transform, evenly divided.

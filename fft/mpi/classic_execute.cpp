@@ -137,7 +137,7 @@ void execute_transpose(const FftPlan& node, const FftMpiPlan& plan, Real* input,
 
 void execute_mpi_distributed(const FftPlan& node, const void* in, void* out)
 {
-    const auto& plan = *static_cast<const FftMpiPlan*>(node.distributed);
+    const auto& plan = *static_cast<const FftMpiPlan*>(node.distributed.get());
     Real *const input = static_cast<Real*>(const_cast<void*>(in)), *const output = static_cast<Real*>(out);
     (plan.exchanges == Exchanges::transpose ? execute_transpose : execute_transform)(node, plan, input, output);
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+#include <new>
 #include <set>
 #include <string>
 #include <vector>
@@ -156,9 +156,10 @@ Prepared prepare(const ClassicRequest& r, const Matrix& matrix, int processes, i
     p.node = fft_plan_create(problem);
     if (!p.node) return p;
     const u64 table_bytes = FftMpiTables::bytes(processes);
-    p.node->distributed = fft_internal_malloc(sizeof(FftMpiPlan) + table_bytes + factors * sizeof(Cpx));
-    p.plan = static_cast<FftMpiPlan*>(p.node->distributed);
-    if (!p.plan) return p;
+    void* const memory = fft_internal_malloc(sizeof(FftMpiPlan) + table_bytes + factors * sizeof(Cpx));
+    if (!memory) return p;
+    p.plan = ::new (memory) FftMpiPlan();
+    p.node->distributed.reset(p.plan);
     p.plan->flags = r.flags;
     p.tables = FftMpiTables(p.plan + 1, processes);
     p.plan->twiddle.table_lo = reinterpret_cast<Cpx*>(reinterpret_cast<char*>(p.plan + 1) + table_bytes);
@@ -179,10 +180,13 @@ FftPlan* finish(const Prepared& p, MPI_Comm comm, bool here)
     return nullptr;
 }
 
+// Blocks that are too long for a message go row by row.
 void install(FftTransposeMethod& installed, MethodRule rule, int code, const FftTransposeArgs& t, int processes, bool& fits)
 {
-    installed = mpi_set_transpose_method(code, rule.row_by_row);
-    fits = fits && mpi_longest_message(code, t, processes, rule.row_by_row) <= largest_message;
+    const auto has_short_messages = [&](bool by_row) { return mpi_longest_message(code, t, processes, by_row) <= largest_message; };
+    const bool row_by_row = rule.row_by_row || !has_short_messages(false);
+    installed = mpi_set_transpose_method(code, row_by_row);
+    fits = fits && has_short_messages(row_by_row);
 }
 
 // The even one-dimensional split, whose first two exchanges are single collective ones.
@@ -271,7 +275,6 @@ bool plan_stages(const ClassicRequest& r, const Matrix& matrix, const Prepared& 
         const bool real = (r.kind == Kind::r2c && stage == 0) || (r.kind == Kind::c2r && stage == 1);
         const bool halved = r.kind == Kind::r2c || r.kind == Kind::c2r;
         Problem& problem = child(*p.node, stage);
-        problem.distributed = nullptr;
         problem.on(nullptr, nullptr).as(real || !halved ? r.kind : Kind::c2c, r.sign);
         describe_stage(r, matrix, problem, stage == 0 ? p.plan->stepA : p.plan->stepB, dimension, halved ? real : dimension == 0,
             dimension == 1 ? p.mine_a : p.mine_b);
@@ -297,45 +300,21 @@ bool split_dimension(ClassicRequest& r, int processes, i64 (&factors)[2])
 
 }  // namespace
 
-MPI_Comm mpi_private_comm(MPI_Comm comm)
-{
-    static const int key = [] {
-        int created;
-        MPI_Comm_create_keyval(
-            MPI_COMM_NULL_COPY_FN,
-            [](MPI_Comm, int, void* own, void*) {
-                MPI_Comm_free(static_cast<MPI_Comm*>(own));
-                delete static_cast<MPI_Comm*>(own);
-                return MPI_SUCCESS;
-            },
-            &created, nullptr);
-        return created;
-    }();
-    MPI_Comm* own;
-    int found;
-    MPI_Comm_get_attr(comm, key, &own, &found);
-    if (!found) {
-        own = new MPI_Comm;
-        MPI_Comm_dup(comm, own);
-        MPI_Comm_set_attr(comm, key, own);
-    }
-    return *own;
-}
-
-FftPlan* mpi_plan_build_classic(const ClassicRequest& request)
+FftPlan* mpi_plan_build_classic(const ClassicRequest& request, bool is_valid)
 {
     ClassicRequest r = request;
+    const PrivateComm comm(r.comm);
     int P, me;
-    mpi_rank_size(&P, &me, r.comm);
+    mpi_rank_size(&P, &me, comm);
     i64 factors[2];
-    if (r.rank == 1 && !split_dimension(r, P, factors)) return nullptr;
-    r.comm = mpi_private_comm(r.comm);
+    is_valid = is_valid && (r.rank > 1 || split_dimension(r, P, factors)) && fits_int(r.n, std::max(r.rank, 2));
+    if (!everywhere(comm, is_valid)) return nullptr;
     const Matrix matrix(r);
-    const int nodes = mpi_count_nodes(r.comm);
+    const int nodes = mpi_count_nodes(comm);
     const Prepared p = prepare(r, matrix, P, me, r.rank == 1 ? count_factors(matrix.A * matrix.B) : 0);
-    if (!everywhere(r.comm, p.plan)) return finish(p, r.comm, false);
+    if (!everywhere(comm, p.plan)) return finish(p, comm, false);
 
-    p.plan->comm = r.comm;
+    p.plan->comm = comm;
     set_exchanges(r, p);
     const i64 reals = matrix.A * matrix.B * matrix.reals;
     set_levels(p, P, me, {reals / P, r.rank, nodes});
@@ -343,22 +322,22 @@ FftPlan* mpi_plan_build_classic(const ClassicRequest& request)
     const Situation situation = {r.rank, P, nodes, reals * i64(sizeof(Real)) / (i64(P) * P), p.plan->t2.tile, has_blocks};
     const bool fits = set_methods(r, p, situation, fused);
     if (r.rank == 1) set_twiddle(r, p, me);
-    return finish(p, r.comm, fits && plan_stages(r, matrix, p, fused, P));
+    return finish(p, comm, fits && plan_stages(r, matrix, p, fused, P));
 }
 
-FftPlan* mpi_plan_build_transpose(const ClassicRequest& request)
+FftPlan* mpi_plan_build_transpose(const ClassicRequest& r, bool is_valid)
 {
-    ClassicRequest r = request;
+    const PrivateComm comm(r.comm);
     int P, me;
-    mpi_rank_size(&P, &me, r.comm);
-    r.comm = mpi_private_comm(r.comm);
+    mpi_rank_size(&P, &me, comm);
+    if (!everywhere(comm, is_valid)) return nullptr;
     const Matrix matrix(r);
-    const int nodes = mpi_count_nodes(r.comm);
+    const int nodes = mpi_count_nodes(comm);
     const Prepared p = prepare(r, matrix, P, me, 0);
-    if (!everywhere(r.comm, p.plan)) return finish(p, r.comm, false);
+    if (!everywhere(comm, p.plan)) return finish(p, comm, false);
 
     p.node->kind = Kind::distributed;
-    p.plan->comm = r.comm;
+    p.plan->comm = comm;
     p.plan->exchanges = Exchanges::transpose;
     p.plan->t1 = p.tables.exchange(matrix.reals, r.flags & transposed_in, true);
     const i64 reals = matrix.A * matrix.B * matrix.reals;
@@ -368,7 +347,7 @@ FftPlan* mpi_plan_build_transpose(const ClassicRequest& request)
     const MethodRule rule = choose_for_transpose(situation, r.in == r.out, r.flags & preserve_input);
     bool fits = p.plan->t1.rows * p.plan->t1.elem <= largest_message;  // for calls that need another method than this one
     install(p.plan->t1_method, rule, rule.code, p.plan->t1, P, fits);
-    return finish(p, r.comm, fits);
+    return finish(p, comm, fits);
 }
 
 }  // namespace VFFT

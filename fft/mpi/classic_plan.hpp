@@ -5,6 +5,7 @@
 // What a kind of transform doesn't need stays empty. One dimension is viewed as two, which takes the twiddle factors.
 #pragma once
 #include "fft/core/plan.hpp"
+#include "fft/mpi/private_comm.hpp"
 #include "fft/mpi/transpose_methods.hpp"
 
 namespace VFFT {
@@ -41,7 +42,9 @@ struct FftMpiBinding {
 
 enum class Exchanges { one_dimension, there_and_back, one_way, c2r_2d, transpose };  // what is exchanged, and when
 
-struct FftMpiPlan {
+struct FftMpiPlan : DistributedPart {
+    static void operator delete(void* record) { fft_internal_free(record); }  // with the tables behind it
+
     Exchanges exchanges;
     u32 flags;
     FftBatchArgs stepA, stepB;
@@ -49,7 +52,7 @@ struct FftMpiPlan {
     FftTransposeMethod t1_method, t2_method, t3_method;
     FftMpiTwiddleArgs twiddle;
     i64 buffer_count;  // reals of work memory
-    MPI_Comm comm;
+    PrivateComm comm;
 };
 
 struct ClassicRequest {
@@ -64,15 +67,11 @@ struct ClassicRequest {
     const u32* kinds;  // of an r2r transform
 };
 
-// A planned node, or null: on all processes or on none.
-FftPlan* mpi_plan_build_classic(const ClassicRequest& request);
+// A planned node, or null: on all processes or on none. One that knows its own arguments to be wrong says so.
+FftPlan* mpi_plan_build_classic(const ClassicRequest& request, bool is_valid);
 // A plan that only turns rows into columns; an element is howmany reals.
-FftPlan* mpi_plan_build_transpose(const ClassicRequest& request);
+FftPlan* mpi_plan_build_transpose(const ClassicRequest& request, bool is_valid);
 
 void execute_mpi_distributed(const FftPlan& plan, const void* in, void* out);
-
-// A communicator of the library's own with the processes of the caller's: messages never mix with his. It is made once for
-// each communicator and goes with it.
-MPI_Comm mpi_private_comm(MPI_Comm comm);
 
 }  // namespace VFFT

@@ -3,7 +3,6 @@
 #include <cstdlib>
 #include <new>
 
-#include "fft/mpi/classic_plan.hpp"
 #include "fft/mpi/ext_plan.hpp"
 #include "include/vfft_mpi.h"
 
@@ -74,7 +73,7 @@ Plan plan_boxes(Kind kind, const int* in_lo, const int* in_hi, const int* in_ord
     const bool valid = is_permutation(in_order) && is_permutation(out_order) && in_lo && in_hi && out_lo && out_hi &&
                        is_box(in_lo, in_hi) && is_box(out_lo, out_hi) && (kind != Kind::r2r || kinds);
     return handle(or_give_up(comm, [&]() -> FftMpiExtPlan* {
-        const MPI_Comm own = mpi_private_comm(comm);
+        const PrivateComm own(comm);
         if (!everywhere(own, valid)) return nullptr;  // every process has boxes of its own
         ExtRequest r{
             kind, box_of(in_lo, in_hi, in_order), box_of(out_lo, out_hi, out_order), {}, {}, kinds, {}, own, options.decompose_type};
@@ -105,11 +104,12 @@ Plan plan_3d(
 {
     if (!in_order) in_order = natural_order;
     if (!out_order) out_order = natural_order;
-    if (n0 < 1 || n1 < 1 || n2 < 1 || !is_permutation(in_order) || !is_permutation(out_order)) return nullptr;
-    if (mpi_decomposition(options.decompose_type) == no_plan) return nullptr;
-    return handle(or_give_up(comm, [&] {
+    const bool valid = n0 >= 1 && n1 >= 1 && n2 >= 1 && is_permutation(in_order) && is_permutation(out_order) &&
+                       mpi_decomposition(options.decompose_type) != no_plan;
+    return handle(or_give_up(comm, [&]() -> FftMpiExtPlan* {
         ExtRequest r{kind, {}, {}, {kind == Kind::c2r ? n0 / 2 + 1 : n0, n1, n2}, {kind == Kind::r2c ? n0 / 2 + 1 : n0, n1, n2}, kinds, {},
-            mpi_private_comm(comm), options.decompose_type};
+            PrivateComm(comm), options.decompose_type};
+        if (!everywhere(r.comm, valid)) return nullptr;
         const auto local_box = [&](const int(&n)[3], const int* order) {
             const i64 size[3] = {n[0], n[1], n[2]};
             i64 lo[3], hi[3];

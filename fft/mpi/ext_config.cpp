@@ -23,10 +23,12 @@ int read_numbers(const char* text, long* numbers, int most, bool whole)
     return count;
 }
 
+int to_number(const std::string& text) { return int(std::strtol(text.c_str(), nullptr, 10)); }
+
 // Algorithms 6 and 7 take rows as they lie, which only slabs of equal memory order allow.
-int valid_algorithm(long value, bool direct)
+int valid_algorithm(int value, bool direct)
 {
-    if ((value >= 1 && value <= 5) || value == 8 || ((value == 6 || value == 7) && direct)) return int(value);
+    if ((value >= 1 && value <= 5) || value == 8 || ((value == 6 || value == 7) && direct)) return value;
     return 4;
 }
 
@@ -36,8 +38,8 @@ void read_middle(const char* text, FftMpiConfig& config, bool direct)
     long numbers[3];
     const int count = read_numbers(text, numbers, 3, true);
     if (count < 1) return;
-    config.mid1 = valid_algorithm(numbers[0], direct);
-    config.mid2 = valid_algorithm(numbers[count > 1], direct);
+    config.mid1 = valid_algorithm(int(numbers[0]), direct);
+    config.mid2 = valid_algorithm(int(numbers[count > 1]), direct);
 }
 
 bool mpi_all_on_one_node(MPI_Comm comm)
@@ -77,6 +79,20 @@ void make_consistent(FftMpiConfig& config, MPI_Comm comm)
 
 }  // namespace
 
+std::optional<std::string> mpi_variable(const char* name, MPI_Comm comm)
+{
+    int me;
+    mpi_rank_size(nullptr, &me, comm);
+    const char* const mine = me == 0 ? std::getenv(name) : nullptr;
+    std::string text = mine ? mine : "";
+    int length = mine ? int(text.size()) : -1;
+    MPI_Bcast(&length, 1, MPI_INT, 0, comm);
+    if (length < 0) return std::nullopt;
+    text.resize(length);
+    MPI_Bcast(text.data(), length, MPI_CHAR, 0, comm);
+    return text;
+}
+
 Decomposition mpi_decomposition(int value) { return value == 0 ? slabs : value == 2 ? no_plan : pencils; }
 
 void mpi_default_grid(Decomposition type, int processes, int (&grid)[3])
@@ -99,23 +115,22 @@ bool mpi_read_proc_grid(const char* text, Decomposition type, int processes, int
 FftMpiConfig mpi_resolve_config(Kind kind, bool same_order, const int (&grid)[3], MPI_Comm comm, int caller_type)
 {
     FftMpiConfig config{};
-    const auto variable = [](const char* name) { return std::getenv(name); };
-    const char* const type = variable("DARODIV_DECOMPOSE_TYPE");
-    config.type = mpi_decomposition(type ? int(std::strtol(type, nullptr, 10)) : caller_type);
+    const auto type = mpi_variable("DARODIV_DECOMPOSE_TYPE", comm);
+    config.type = mpi_decomposition(type ? to_number(*type) : caller_type);
     const bool direct = kind == Kind::c2c && same_order && config.type == slabs;  // what the slab planner takes
 
     int processes;
     mpi_rank_size(&processes, nullptr, comm);
-    const char* const wanted = variable("DARODIV_PROC_GRID");
-    if (!wanted || !mpi_read_proc_grid(wanted, config.type, processes, config.grid)) {
+    const auto wanted = mpi_variable("DARODIV_PROC_GRID", comm);
+    if (!wanted || !mpi_read_proc_grid(wanted->c_str(), config.type, processes, config.grid)) {
         if (is_usable(config.type, processes, grid, direct)) std::copy_n(grid, 3, config.grid);
         else mpi_default_grid(config.type, processes, config.grid);
     }
 
     config.set_all(4);
-    if (const char* text = variable("DARODIV_PRE_A2A_ALGO")) config.pre = valid_algorithm(std::strtol(text, nullptr, 10), direct);
-    if (const char* text = variable("DARODIV_MID_A2A_ALGO")) read_middle(text, config, direct);
-    if (const char* text = variable("DARODIV_POST_A2A_ALGO")) config.post = valid_algorithm(std::strtol(text, nullptr, 10), direct);
+    if (const auto text = mpi_variable("DARODIV_PRE_A2A_ALGO", comm)) config.pre = valid_algorithm(to_number(*text), direct);
+    if (const auto text = mpi_variable("DARODIV_MID_A2A_ALGO", comm)) read_middle(text->c_str(), config, direct);
+    if (const auto text = mpi_variable("DARODIV_POST_A2A_ALGO", comm)) config.post = valid_algorithm(to_number(*text), direct);
     make_consistent(config, comm);
     return config;
 }

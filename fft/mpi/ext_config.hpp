@@ -1,5 +1,8 @@
 // How an extended plan divides and exchanges its data: chosen by the caller and by the environment at every planning.
 #pragma once
+#include <optional>
+#include <string>
+
 #include "fft/core/plan.hpp"
 #include "fft/mpi/layout.hpp"
 #include "fft/mpi/mpi.hpp"
@@ -31,6 +34,10 @@ Decomposition mpi_decomposition(int value);  // every other value means pencils
 
 // The grid that fits a number of processes best.
 void mpi_default_grid(Decomposition type, int processes, int (&grid)[3]);
+
+// A variable of the environment as process 0 has it: a launcher may give those of a shell only to the processes of the same
+// machine. Collective.
+std::optional<std::string> mpi_variable(const char* name, MPI_Comm comm);
 
 // DARODIV_PROC_GRID: three numbers, taken if they make sense for the decomposition and cover the processes.
 bool mpi_read_proc_grid(const char* text, Decomposition type, int processes, int (&grid)[3]);

@@ -62,8 +62,8 @@ int count_tiles(const FftMpiExtPlan& plan)
     i64 planes = std::min(plan.stages[0].result.size(2), plan.stages[1].result.size(2));
     MPI_Allreduce(MPI_IN_PLACE, &planes, 1, MPI_INT64_T, MPI_MIN, plan.comm);
     if (overlaps_packing(plan.config.mid1) || plan.stages.size() < 3 || plan.kind == Kind::c2r || plan.kind == Kind::r2c) return 1;
-    const char* const text = std::getenv("DARODIV_TILE_COUNT");
-    if (text) planes = std::min<i64>(planes, std::strtol(text, nullptr, 10));
+    const auto most = mpi_variable("DARODIV_TILE_COUNT", plan.comm);
+    if (most) planes = std::min<i64>(planes, std::strtol(most->c_str(), nullptr, 10));
     return int(std::max<i64>(planes, 1));
 }
 

@@ -9,6 +9,7 @@
 
 #include "fft/mpi/ext_config.hpp"
 #include "fft/mpi/ext_exchange.hpp"
+#include "fft/mpi/private_comm.hpp"
 
 namespace VFFT {
 
@@ -38,10 +39,10 @@ struct FftMpiProfile {
 };
 
 struct FftMpiExtPlan {
-    FftMpiExtPlan(Kind kind, MPI_Comm comm, const FftMpiConfig& config) : kind(kind), comm(comm), config(config) {}
+    FftMpiExtPlan(Kind kind, const PrivateComm& comm, const FftMpiConfig& config) : kind(kind), comm(comm), config(config) {}
 
     Kind kind;
-    MPI_Comm comm;
+    PrivateComm comm;
     FftMpiConfig config;
     int global_n[3];  // of the real array, where there is one
     FftMpiBox in_box, out_box;
@@ -65,7 +66,7 @@ struct ExtRequest {
     int in_n[3], out_n[3];
     const int* kinds;  // of an r2r transform, stage by stage
     int grid[3];
-    MPI_Comm comm;
+    PrivateComm comm;
     int decompose_type;
 };
 

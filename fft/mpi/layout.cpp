@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace VFFT {
 
@@ -73,6 +74,11 @@ bool is_permutation(const int* order)
 {
     const int sorted[] = {0, 1, 2};
     return std::is_permutation(sorted, sorted + 3, order);
+}
+
+bool fits_int(const i64* n, int count)
+{
+    return std::all_of(n, n + count, [](i64 length) { return length <= std::numeric_limits<int>::max(); });
 }
 
 }  // namespace VFFT

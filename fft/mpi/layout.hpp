@@ -52,6 +52,7 @@ struct FftMpiBox {
 FftMpiBox mpi_pencil_box(const int (&n)[3], const int (&order)[3], int p1, int c1, int p2, int c2);
 
 bool is_permutation(const int* order);
+bool fits_int(const i64* n, int count);  // lengths are 32-bit in the local transforms
 
 // The largest divisor of P up to its square root.
 int mpi_largest_divisor_le_sqrt(int n);

@@ -178,6 +178,25 @@ TEST(Complex, TakesTheThreadsThatPlansMayUse)
     VFFT_EXPORT(destroy_plan)(plan);
 }
 
+// A plan may outlive the communicator that it was made on, and MPI itself.
+TEST(Complex, KeepsItsConnections)
+{
+    static struct Last {
+        Plan plan;
+        ~Last() { VFFT_EXPORT(destroy_plan)(plan); }
+    } last;
+    std::vector<Cpx> data(MPI(local_size_2d)(16, 16, MPI_COMM_WORLD, nullptr, nullptr), Cpx{Real(1), Real(0)});
+    Complex* const array = reinterpret_cast<Complex*>(data.data());
+    MPI_Comm comm;
+    MPI_Comm_split(MPI_COMM_WORLD, 0, me(), &comm);
+    const Plan first = MPI(plan_dft_2d)(16, 16, array, array, comm, -1, 0);
+    last.plan = MPI(plan_dft_2d)(16, 16, array, array, comm, -1, 0);
+    MPI_Comm_free(&comm);
+    VFFT_EXPORT(destroy_plan)(first);
+    MPI(execute_dft)(last.plan, array, array);
+    if (me() == 0) { EXPECT_EQ(double(data[0].re), 256); }
+}
+
 // The way to exchange follows from the size; the messages tell which one it was.
 TEST(Complex, ExchangesAsSuitsTheSize)
 {
@@ -299,6 +318,51 @@ TEST(Plans, AreNullOnAllProcessesForWhatCanNotBe)
     EXPECT_FALSE(MPI(plan_r2r)(2, n, real, real, MPI_COMM_WORLD, no_kind, 0));
     EXPECT_FALSE(MPI(plan_r2r)(2, one, real, real, MPI_COMM_WORLD, short_redft00, 0));
     EXPECT_FALSE(MPI(plan_transpose)(8, 8, real, real, MPI_COMM_WORLD, ARX_FFT_MPI_TRANSPOSED_IN));
+}
+
+// The others must not wait for the one that knows.
+TEST(Plans, AreNullWhenOneProcessHasAWrongArgument)
+{
+    std::vector<Cpx> data(64);
+    Real* const real = reinterpret_cast<Real*>(data.data());
+    Complex* const complex = reinterpret_cast<Complex*>(data.data());
+    for (const int culprit : {0, processes() - 1}) {
+        const bool wrong = me() == culprit;
+        const i64 n[] = {8, wrong ? 0 : 8};
+        const unsigned kinds[] = {0, wrong ? 11u : 0u};
+        EXPECT_FALSE(MPI(plan_dft)(2, n, complex, complex, MPI_COMM_WORLD, -1, 0));
+        EXPECT_FALSE(MPI(plan_dft_2d)(8, 8, complex, complex, MPI_COMM_WORLD, !wrong, 0));
+        EXPECT_FALSE(MPI(plan_dft_1d)(wrong ? 37 : 36, complex, complex, MPI_COMM_WORLD, -1, 0));
+        EXPECT_FALSE(MPI(plan_dft_r2c)(wrong ? 1 : 2, n, real, complex, MPI_COMM_WORLD, 0));
+        EXPECT_FALSE(MPI(plan_dft_c2r_2d)(8, 8, complex, real, MPI_COMM_WORLD, wrong ? ARX_FFT_PRESERVE_INPUT : 0));
+        EXPECT_FALSE(MPI(plan_r2r_2d)(8, 8, real, real, MPI_COMM_WORLD, kinds[0], kinds[1], 0));
+        EXPECT_FALSE(MPI(plan_transpose)(8, 8, real, real, MPI_COMM_WORLD, wrong ? ARX_FFT_MPI_TRANSPOSED_IN : 0));
+    }
+}
+
+// Planning touches no data.
+TEST(Plans, AreMadeForHugeArrays)
+{
+    Complex data;
+    const auto is_made = [](Plan plan) { return VFFT_EXPORT(destroy_plan)(plan), plan != nullptr; };
+    if (processes() == 4) { EXPECT_TRUE(is_made(MPI(plan_dft_1d)(i64(50625) * 50625, &data, &data, MPI_COMM_WORLD, -1, 0))); }
+    shims.machines = 2;  // which exchange by blocks, here of more than 2^31 numbers
+    if (processes() == 2) { EXPECT_TRUE(is_made(MPI(plan_dft_3d)(2048, 2048, 2048, &data, &data, MPI_COMM_WORLD, -1, 0))); }
+    shims.machines = 1;
+}
+
+// As far as the local transforms go.
+TEST(Plans, HaveFourDimensionsOnOneProcess)
+{
+    if (processes() != 1 || sizeof(Real) != 8) return;
+    const i64 n[] = {2, 3, 2, 3};
+    const unsigned kinds[4] = {ARX_FFT_DHT, ARX_FFT_DHT, ARX_FFT_DHT, ARX_FFT_DHT};
+    std::vector<Real> data(36, Real(1));
+    const Plan plan = MPI(plan_r2r)(4, n, data.data(), data.data(), MPI_COMM_WORLD, kinds, 0);
+    ASSERT_TRUE(plan);
+    MPI(execute_r2r)(plan, data.data(), data.data());
+    EXPECT_EQ(double(data[0]), 36);
+    VFFT_EXPORT(destroy_plan)(plan);
 }
 
 // A halfcomplex transform and its inverse, of every dimension another one.

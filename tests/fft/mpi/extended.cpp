@@ -198,15 +198,16 @@ TEST(Exchanges, AllDeliverTheSame)
     }
 }
 
-// Boxes that make no regular grid.
-TEST(Complex, TakesAnyBoxes)
+namespace {
+
+// On four processes, in boxes that make no regular grid.
+void check_boxes(const char* what)
 {
-    if (processes() != 4) return;
     const int lo[4][3] = {{0, 0, 0}, {0, 0, 1}, {0, 2, 1}, {0, 2, 3}}, hi[4][3] = {{3, 5, 0}, {3, 1, 4}, {3, 5, 2}, {3, 5, 4}},
               n[3] = {4, 6, 5};
     for (const int type : {0, 1}) {
         const Plan plan = MPI(plan_create)(0, lo[me()], hi[me()], nullptr, lo[me()], hi[me()], nullptr, MPI_COMM_WORLD, {0, type});
-        ASSERT_TRUE(plan);
+        ASSERT_TRUE(plan) << what;
         Local box(n, type, nullptr);
         std::copy_n(lo[me()], 3, box.lo), std::copy_n(hi[me()], 3, box.hi);
         std::vector<Cpx> data((box.hi[1] - box.lo[1] + 1) * (box.hi[2] - box.lo[2] + 1) * 4);
@@ -218,9 +219,29 @@ TEST(Complex, TakesAnyBoxes)
         box.each([&](i64 at, const i64* i) {
             worst = std::max(worst, std::abs(Wide(double(data[at].re), double(data[at].im)) - wave(i, point, n)));
         });
-        EXPECT_LT(worst, tolerance) << "type " << type;
+        EXPECT_LT(worst, tolerance) << "type " << type << ", " << what;
         VFFT_EXPORT(destroy_plan_ext)(plan);
     }
+}
+
+}  // namespace
+
+TEST(Complex, TakesAnyBoxes)
+{
+    if (processes() == 4) check_boxes("plain");
+}
+
+// A launcher may give the variables of a shell to some processes only.
+TEST(Settings, AreThoseOfTheFirstProcess)
+{
+    if (processes() != 4) return;
+    for (const auto& [name, value] : {std::pair{"DARODIV_PROC_GRID", "1,1,4"}, {"DARODIV_DECOMPOSE_TYPE", "0"},
+             {"DARODIV_MID_A2A_ALGO", "1"}, {"DARODIV_PRE_A2A_ALGO", "2"}, {"DARODIV_POST_A2A_ALGO", "3"}, {"DARODIV_TILE_COUNT", "2"}})
+        for (const int process : {0, 3}) {
+            const bool here = me() == process;
+            const Environment environment({{"DARODIV_MID_A2A_ALGO", "2"}, {here ? name : "UNKNOWN", value}});
+            check_boxes(name);
+        }
 }
 
 // The real side is axis 0; with normalize = 1 there and back is the input.
@@ -258,7 +279,8 @@ TEST(Plans, AreNullOnAllProcessesOrOnNone)
     const int lo[3] = {0, 0, 0}, hi[3] = {3, 3, me() == 0 ? 3 : -1}, no_box[3] = {3, 3, -2}, twice[3] = {0, 0, 2};
     const FftMpiExtOptions slab = {0, 0}, none = {0, 2};
     EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, none));
-    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 0, 4, nullptr, nullptr, MPI_COMM_WORLD, slab));
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, me() == 0 ? 0 : 4, 4, nullptr, nullptr, MPI_COMM_WORLD, slab));
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, me() == 0 ? twice : nullptr, nullptr, MPI_COMM_WORLD, slab));
     EXPECT_FALSE(MPI(plan_create)(0, lo, hi, twice, lo, hi, nullptr, MPI_COMM_WORLD, slab));
     EXPECT_FALSE(MPI(plan_create)(0, lo, me() == 0 ? no_box : hi, nullptr, lo, hi, nullptr, MPI_COMM_WORLD, slab));
     EXPECT_FALSE(MPI(plan_r2r_3d_ext)(4, 4, 4, nullptr, nullptr, 0, 11, 0, MPI_COMM_WORLD, slab));
