@@ -3,6 +3,7 @@
 
 #include "fft/codelets/interleave.hpp"
 #include "fft/core/factor.hpp"
+#include "fft/core/threads.hpp"
 
 namespace VFFT {
 namespace {
@@ -39,7 +40,7 @@ void execute_multithread(const FftPlan& plan, const char* in, char* out)
 {
     const i64 part = plan.get_data<i64>();
     const i64 in_step = part * plan.howmany[0].is * plan.in_bytes(), out_step = part * plan.howmany[0].os * plan.out_bytes();
-#pragma omp parallel for schedule(static, 1) num_threads(plan.child_count)
+#pragma omp parallel for schedule(static, 1) num_threads(plan.child_count) if (!fft_has_lost_threads())
     for (int i = 0; i < plan.child_count; ++i) plan.children[i].run(in + i * in_step, out + i * out_step);
 }
 

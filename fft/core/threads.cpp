@@ -1,5 +1,8 @@
 #include "fft/core/threads.hpp"
 
+#include <pthread.h>
+#include <sys/single_threaded.h>
+
 #include <algorithm>
 #include <atomic>
 
@@ -11,7 +14,13 @@ namespace {
 std::atomic<int> for_all = 1;
 thread_local int for_this = 0;  // 0: like all others
 
+// A forked child has none of its parent's threads, but the parallel runtime would wait for them.
+bool had_threads = false, lost_threads = false;
+const int watching = pthread_atfork([] { had_threads = !__libc_single_threaded; }, nullptr, [] { lost_threads |= had_threads; });
+
 }  // namespace
+
+bool fft_has_lost_threads() { return lost_threads; }
 
 u64 fft_thread_count() { return for_this ? for_this : for_all.load(); }
 

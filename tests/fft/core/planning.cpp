@@ -1,4 +1,6 @@
 // Plans that use several threads, and plans that were measured: they must do the same as plain ones.
+#include <sys/wait.h>
+
 #include <chrono>
 
 #include "tests/fft/transforms.hpp"
@@ -73,6 +75,23 @@ TYPED_TEST(Planning, ThreadsDontChangeABit)
         }
     }
     A::plan_with_nthreads(1);
+}
+
+// As Python's multiprocessing does it.
+TYPED_TEST(Planning, ThreadsOfAParentAreNotWaitedFor)
+{
+    const Transform<TypeParam> transform = {{512}, 33, 33, 1, 33, 1, 512 * 33};
+    TypeParam::plan_with_nthreads(4);
+    const Values expected = values(transform.run(0));
+    const pid_t child = fork();
+    if (child == 0) {
+        alarm(60);
+        _exit(values(transform.run(0)) != expected);
+    }
+    int status;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    TypeParam::plan_with_nthreads(1);
 }
 
 TYPED_TEST(Planning, MeasuredPlans)

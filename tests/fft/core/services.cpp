@@ -26,6 +26,13 @@ TEST(Services, TellTheVersion)
     for (const char* version : {arx_fft_version, arx_fftf_version, arx_ffth_version}) EXPECT_STREQ(version, "fft version: 2.0.2.B001");
 }
 
+// Its threads sleep on after a transform.
+TEST(Services, StayWhenAPluginIsUnloaded)
+{
+    const auto output = kit::run(kit::beside("plugin"), {kit::beside("../../../fft/libvfft_mpi.so")});
+    EXPECT_EQ(output.out, "64\n64\n64\n") << output.status;
+}
+
 TEST(Services, GiveAlignedMemory)
 {
     void* const block = arx_fftf_malloc(100);
