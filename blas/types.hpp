@@ -1,10 +1,16 @@
-// The vocabulary of the BLAS: its element types (float, double and their complex pairs) and its options.
+// The vocabulary of the BLAS: its element types (real numbers and their complex pairs) and its options.
 #pragma once
 #include <cstdint>
+#include <type_traits>
 
 namespace blas {
 
 using std::int64_t;
+
+using Fp16 = __fp16;
+struct Bf16 {  // the upper half of a float
+    uint16_t bits;
+};
 
 template <class T> struct Complex {
     T re, im;
@@ -21,6 +27,19 @@ template <class T> struct Element<Complex<T>> {
 template <class T> using Real = typename Element<T>::Real;
 template <class T> constexpr bool is_complex = Element<T>::is_complex;
 
+// Numbers of 16 bits are stored as such and computed with as floats, but for products in half precision.
+constexpr float widen(Fp16 a) { return a; }
+constexpr float widen(Bf16 a) { return __builtin_bit_cast(float, uint32_t(a.bits) << 16); }
+constexpr float widen(float a) { return a; }
+constexpr double widen(double a) { return a; }
+template <class R> constexpr auto widen(Complex<R> a) { return Complex<decltype(widen(a.re))>{widen(a.re), widen(a.im)}; }
+template <class T> using Wide = decltype(widen(T()));
+template <class T> constexpr T narrow(Wide<T> a)  // back again
+{
+    if constexpr (is_complex<T>) return {Real<T>(a.re), Real<T>(a.im)};
+    else return T(a);
+}
+
 template <class T> constexpr T from_real(Real<T> a)
 {
     if constexpr (is_complex<T>) return {a, 0};
@@ -29,8 +48,8 @@ template <class T> constexpr T from_real(Real<T> a)
 template <class R> constexpr R conjugate_if(bool, R a) { return a; }
 template <class R> constexpr Complex<R> conjugate_if(bool condition, Complex<R> a) { return {a.re, condition ? -a.im : a.im}; }
 // A complex number equals a real one only without an imaginary part.
-template <class R> constexpr bool equals(R a, R value) { return a == value; }
-template <class R> constexpr bool equals(Complex<R> a, R value) { return a.re == value && a.im == 0; }
+template <class R> constexpr bool equals(R a, std::type_identity_t<R> value) { return a == value; }
+template <class R> constexpr bool equals(Complex<R> a, std::type_identity_t<R> value) { return a.re == value && a.im == 0; }
 
 // The options that entries hand down. Their numbers are those of the log, and the bits of Op can be asked one by one.
 enum class Op : int { none, transpose, conjugate, conjugate_transpose };  // what is done to a matrix before it is used

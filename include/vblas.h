@@ -509,6 +509,51 @@ void cgemm3m_(const char *transa, const char *transb, const int *m, const int *n
 void zgemm3m_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
     const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
 
+/* The same for matrices A and B of 16-bit numbers, which take half the memory and half the time to read. C and the scalars are of the
+ * same type, or floats after an s in the name; after a c, all are complex.
+ *
+ *     hgemm, shgemm, chgemm, cshgemm   half precision (__fp16): 11 bits, numbers up to 65504. Twice as fast as sgemm and cgemm.
+ *     bgemm, sbgemm, cbgemm, csbgemm   bf16, the upper half of a float: 8 bits, the range of floats. As fast as sgemm and cgemm.
+ *
+ * Products of halves are summed in half precision, up to 1024 of them, before they are added to C, also to a C of floats: beside a sum
+ * of 2048 a 1 is lost, and a sum beyond 65504 is infinite. Those of bf16 numbers are summed in single precision. A bf16 C is rounded
+ * after each 1024 of them. So take sbgemm where the range matters or sums are long, shgemm for speed with numbers of similar size. */
+void cblas_hgemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
+    __fp16 alpha, const __fp16 *a, int lda, const __fp16 *b, int ldb, __fp16 beta, __fp16 *c, int ldc);
+void cblas_shgemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
+    float alpha, const __fp16 *a, int lda, const __fp16 *b, int ldb, float beta, float *c, int ldc);
+void cblas_chgemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
+    const void *alpha, const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void cblas_cshgemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
+    const void *alpha, const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void cblas_sbgemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
+    float alpha, const void *a, int lda, const void *b, int ldb, float beta, float *c, int ldc);
+void cblas_cbgemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
+    const void *alpha, const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void cblas_csbgemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
+    const void *alpha, const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void hgemm_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const __fp16 *alpha,
+    const __fp16 *a, const int *lda, const __fp16 *b, const int *ldb, const __fp16 *beta, __fp16 *c, const int *ldc);
+void shgemm_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const float *alpha,
+    const __fp16 *a, const int *lda, const __fp16 *b, const int *ldb, const float *beta, float *c, const int *ldc);
+void chgemm_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+void cshgemm_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+void bgemm_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+void sbgemm_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const float *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, const float *beta, float *c, const int *ldc);
+void cbgemm_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+void csbgemm_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
+/* Some compilers know bf16 numbers only if they are told that the processor does (-march=armv8.2-a+bf16). */
+#if !defined __clang__ || defined __ARM_FEATURE_BF16
+void cblas_bgemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
+    __bf16 alpha, const void *a, int lda, const void *b, int ldb, __bf16 beta, void *c, int ldc);
+#endif
+
 /* Products of operands that are packed once and used any number of times, also by several threads, as C programs only:
  *
  *     float *packed = malloc(cblas_sgemm_pack_get_size(CblasAMatrix, m, n, k));

@@ -8,6 +8,10 @@
 namespace {
 
 // sum += x * (element `lane` of every segment of y), or -=
+template <int lane> INLINE void add_by_element(svfloat16_t& sum, svfloat16_t x, svfloat16_t y)
+{
+    asm("fmla %0.h, %1.h, %2.h[%3]" : "+w"(sum) : "w"(x), "y"(y), "i"(lane));
+}
 template <int lane> INLINE void add_by_element(svfloat32_t& sum, svfloat32_t x, svfloat32_t y)
 {
     asm("fmla %0.s, %1.s, %2.s[%3]" : "+w"(sum) : "w"(x), "y"(y), "i"(lane));
@@ -27,6 +31,10 @@ template <int lane> INLINE void subtract_by_element(svfloat64_t& sum, svfloat64_
 
 // The same for complex numbers, half of a product at a time: `turn` 0 adds the products of the real parts of x, 1 those of the imaginary
 // parts; 2 and 3 subtract them.
+template <int lane, int turn> INLINE void add_turned_by_element(svfloat16_t& sum, svfloat16_t x, svfloat16_t y)
+{
+    asm("fcmla %0.h, %1.h, %2.h[%3], #%4" : "+w"(sum) : "w"(x), "y"(y), "i"(lane), "i"(turn * 90));
+}
 template <int lane, int turn> INLINE void add_turned_by_element(svfloat32_t& sum, svfloat32_t x, svfloat32_t y)
 {
     asm("fcmla %0.s, %1.s, %2.s[%3], #%4" : "+w"(sum) : "w"(x), "x"(y), "i"(lane), "i"(turn * 90));
@@ -49,6 +57,10 @@ INLINE void accumulate(svbool_t lanes, svfloat64_t& sum, svfloat64_t a, svfloat6
 
 // y = the elements at b + offset bytes that `places` selects, in every segment. As this may change memory as far as the compiler
 // knows, it doesn't load the operands of later steps early: there are just enough registers for one step.
+template <int offset> INLINE void load_quad(svbool_t places, const __fp16* b, svfloat16_t& y)
+{
+    asm volatile("ld1rqh %0.h, %1/z, [%2, #%3]" : "=y"(y) : "Upl"(places), "r"(b), "i"(offset) : "memory");
+}
 template <int offset> INLINE void load_quad(svbool_t places, const float* b, svfloat32_t& y)
 {
     asm volatile("ld1rqw %0.s, %1/z, [%2, #%3]" : "=y"(y) : "Upl"(places), "r"(b), "i"(offset) : "memory");
@@ -67,6 +79,10 @@ template <int offset> INLINE void load_quad(svbool_t places, const std::int64_t*
 }
 
 // The same with an offset in a register, which counts numbers.
+INLINE void load_quad_at(svbool_t places, const __fp16* b, long offset, svfloat16_t& y)
+{
+    asm volatile("ld1rqh %0.h, %1/z, [%2, %3, lsl #1]" : "=y"(y) : "Upl"(places), "r"(b), "r"(offset) : "memory");
+}
 INLINE void load_quad_at(svbool_t places, const float* b, long offset, svfloat32_t& y)
 {
     asm volatile("ld1rqw %0.s, %1/z, [%2, %3, lsl #2]" : "=y"(y) : "Upl"(places), "r"(b), "r"(offset) : "memory");

@@ -20,6 +20,20 @@ MATRICES(zgemm_compute, Complex, (n * n * n), cblas_zgemm_compute(PLAIN, n, n, n
 MATRICES(gemm_s8s8s32, float, (n * n * n), cblas_gemm_s8s8s32(BYTES(1)))
 MATRICES(gemm_s8u8s32, float, (n * n * n), cblas_gemm_s8u8s32(BYTES(0.5f)))
 
+// Numbers of 16 bits. Where C has others, the operands are whatever its ones are if read as such.
+static const __fp16 half_one[] = {1, 0};
+static const uint16_t bf16_one[] = {0x3f80, 0};
+#define OF_16_BITS(routine, T, one) \
+    MATRICES(routine, T, (n * n * n), cblas_##routine(PLAIN, n, n, n, one, (const __fp16*)a, n, (const __fp16*)b, n, one, c, n))
+OF_16_BITS(hgemm, __fp16, 1)
+OF_16_BITS(shgemm, float, 1)
+OF_16_BITS(sbgemm, float, 1)
+OF_16_BITS(chgemm, float, half_one)
+OF_16_BITS(cshgemm, ComplexFloat, &one)
+OF_16_BITS(cbgemm, float, bf16_one)
+OF_16_BITS(csbgemm, ComplexFloat, &one)
+MATRICES(bgemm, __fp16, (n * n * n), bgemm_("N", "N", &n, &n, &n, bf16_one, a, &n, b, &n, bf16_one, c, &n))
+
 #define STORED CblasColMajor, CblasLeft, CblasUpper
 MATRICES(ssymm, float, (n * n * n), cblas_ssymm(STORED, n, n, 1, a, n, b, n, 1, c, n))
 MATRICES(dsymm, double, (n * n * n), cblas_dsymm(STORED, n, n, 1, a, n, b, n, 1, c, n))

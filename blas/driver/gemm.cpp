@@ -1,5 +1,7 @@
 #include "blas/driver/gemm.hpp"
 
+#include <cstring>
+
 #include "blas/driver/level3.hpp"
 #include "blas/kernel/panel.hpp"
 #include "blas/kernel/panel_product.hpp"
@@ -8,26 +10,34 @@
 
 namespace blas::driver {
 
-template <class T> void scale(T beta, const Block<T>& c)
+template <class T> void scale(Wide<T> beta, const Block<T>& c)
 {
-    if (equals(beta, Real<T>(1))) return;
-    const bool clear = equals(beta, Real<T>(0));
-    for (int64_t j = 0; j < c.n; ++j)
-        if (clear) kernel::zero(c.m, c.first + j * c.ld, 1);
-        else kernel::scal(c.m, beta, c.first + j * c.ld, 1);
+    constexpr bool rounded = !std::is_same_v<T, Wide<T>>;
+    if (equals(beta, 1)) return;
+    const bool clear = equals(beta, 0);
+    for (int64_t j = 0; j < c.n; ++j) {
+        T* const column = c.first + j * c.ld;
+        if constexpr (rounded) {
+            if (clear) std::memset(column, 0, c.m * sizeof(T));
+            else kernel::scal(c.m, beta, column);
+        } else if (clear) kernel::zero(c.m, column, 1);
+        else kernel::scal(c.m, beta, column, 1);
+    }
 }
 
-template <template <class> class A, template <class> class B, class T> Way way(int64_t k, const A<T>& a, const B<T>& b, const Block<T>& c)
+template <template <class> class A, template <class> class B, class X, class T>
+Way way(int64_t k, const A<X>& a, const B<X>& b, const Block<T>& c)
 {
+    if (!readable<X, T>) return Way::blocked;
     if (is_small(k, a, b, c)) return Way::in_place;
     // A few rows with long sums
-    if (!is_complex<T> && kernel::lies_ready(a, b) && c.m <= 19 && c.m * c.n <= 891 && k >= 169) return Way::in_place;
+    if (!is_complex<X> && kernel::lies_ready(a, b) && c.m <= 19 && c.m * c.n <= 891 && k >= 169) return Way::in_place;
     return Way::blocked;
 }
 
 namespace {
 
-template <class T> int64_t depth(int64_t rest) { return balanced(rest, blocking<T>().q, half_unit<T>); }
+template <class X> int64_t depth(int64_t rest) { return balanced(rest, blocking<X>().q, half_unit<X>); }
 
 // Long sums are cut as those of packed blocks are.
 template <class A, class B, class T> void multiply_in_parts(int64_t k, T alpha, const A& a, const B& b, T beta, const Block<T>& c)
@@ -39,21 +49,24 @@ template <class A, class B, class T> void multiply_in_parts(int64_t k, T alpha, 
     });
 }
 
-template <class A, class B, class T> bool multiply_blocks(int64_t k, T alpha, const A& a, const B& b, T beta, const Block<T>& c)
+template <template <class> class A, template <class> class B, class X, class T> bool multiply_blocks(
+    int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T> beta, const Block<T>& c, kernel::Conjugate conjugate = {})
 {
-    constexpr int64_t unit = half_unit<T>, panel = kernel::Panels<T>::Outer::full;
-    const GemmBlocking size = blocking<T>();
-    const PackedBlocks<T> packed(size);
+    using P = kernel::Packed<X>;
+    constexpr int64_t unit = half_unit<X>, panel = kernel::Panels<P>::Outer::full;
+    const GemmBlocking size = blocking<X>();
+    const PackedBlocks<P> packed(size);
     if (!packed) return false;
     scale(beta, c);
-    for_each_column_block(c.n, size.r, k, depth<T>, [&](const Span& columns, const Span& steps) {
+    for_each_column_block(c.n, size.r, k, depth<X>, [&](const Span& columns, const Span& steps) {
         const int64_t later = steps.size() <= 32 && size.q > 66 ? 2 * size.p : size.p;  // thin blocks of A may be taller
         for_each_packed_product(
             packed, a, b, {{0, c.m}}, columns, steps,
             [&](int64_t rest, bool first) { return balanced(rest, first ? size.p : later, unit); },
             [&](int64_t rest) { return few_panels(rest, panel); },
-            [&](const Span& rows, const Span& part, const T* a, const T* b) {
-                kernel::add_panel_product(rows.size(), part.size(), steps.size(), alpha, a, b, c.at(rows.from, part.from), c.ld);
+            [&](const Span& rows, const Span& part, const P* a, const P* b) {
+                kernel::add_panel_product(
+                    rows.size(), part.size(), steps.size(), alpha, a, b, c.at(rows.from, part.from), c.ld, false, conjugate);
             });
     });
     return true;
@@ -61,12 +74,20 @@ template <class A, class B, class T> bool multiply_blocks(int64_t k, T alpha, co
 
 }  // namespace
 
-template <template <class> class A, template <class> class B, class T>
-bool multiply_large(int64_t k, T alpha, const A<T>& a, const B<T>& b, T beta, const Block<T>& c)
+template <template <class> class A, template <class> class B, class X, class T>
+bool multiply_large(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T> beta, const Block<T>& c)
 {
-    if (way(k, a, b, c) == Way::blocked) return multiply_blocks(k, alpha, a, b, beta, c);
-    multiply_in_parts(k, alpha, a, b, beta, c);
-    return true;
+    if constexpr (readable<X, T>)
+        if (way(k, a, b, c) == Way::in_place) {
+            multiply_in_parts(k, narrow<T>(alpha), a, b, narrow<T>(beta), c);
+            return true;
+        }
+    if constexpr (std::is_same_v<X, Complex<Bf16>>) {  // conj(A) B = conj(A conj(B)): the sums are conjugated, and B at most
+        A<X> x = a;
+        B<X> y = b;
+        x.conjugate = false, y.conjugate = a.conjugate != b.conjugate;
+        return multiply_blocks(k, alpha, x, y, beta, c, {a.conjugate, b.conjugate});
+    } else return multiply_blocks(k, alpha, a, b, beta, c);
 }
 
 #define FOR_KINDS(T, A, B)                                                                \
@@ -81,5 +102,17 @@ FOR_TYPE(float)
 FOR_TYPE(double)
 FOR_TYPE(Complex<float>)
 FOR_TYPE(Complex<double>)
+
+#define FOR_PAIR(X, T)                                                                                \
+    template Way way(int64_t, const kernel::Operand<X>&, const kernel::Operand<X>&, const Block<T>&); \
+    template bool multiply_large(int64_t, Wide<T>, const kernel::Operand<X>&, const kernel::Operand<X>&, Wide<T>, const Block<T>&);
+#define FOR_16_BITS(X)                             \
+    template void scale(Wide<X>, const Block<X>&); \
+    FOR_PAIR(X, X)                                 \
+    FOR_PAIR(X, Wide<X>)
+FOR_16_BITS(Fp16)
+FOR_16_BITS(Bf16)
+FOR_16_BITS(Complex<Fp16>)
+FOR_16_BITS(Complex<Bf16>)
 
 }  // namespace blas::driver

@@ -18,33 +18,40 @@ template <class T> struct Block {
 };
 
 // C = beta C: cleared without being read for beta = 0, left alone for beta = 1.
-template <class T> void scale(T beta, const Block<T>& c);
+template <class T> void scale(Wide<T> beta, const Block<T>& c);
+
+// Whether there is a kernel that reads numbers X where they lie: not if they change their type on the way.
+template <class X, class T> constexpr bool readable = std::is_same_v<X, T> && (std::is_same_v<T, Wide<T>> || std::is_same_v<T, Fp16>);
 
 // Small matrices are multiplied where they lie, and the sooner packed if some must be copied even so. They fit one block, so their sums
 // aren't cut.
-template <template <class> class A, template <class> class B, class T>
-INLINE bool is_small(int64_t k, const A<T>& a, const B<T>& b, const Block<T>& c)
+template <template <class> class A, template <class> class B, class X, class T>
+INLINE bool is_small(int64_t k, const A<X>& a, const B<X>& b, const Block<T>& c)
 {
-    const GemmBlocking& size = blocking<T>();
+    const GemmBlocking& size = blocking<X>();
     const int64_t longest = kernel::lies_ready(a, b) ? 64 : 32;
     return std::max({c.m, c.n, k}) <= longest && c.m <= size.p && k <= size.q && c.n <= size.r;
 }
 
 // The ways to a product. They differ in speed only: their results are equal bit for bit.
 enum class Way { in_place, blocked };
-template <template <class> class A, template <class> class B, class T> Way way(int64_t k, const A<T>& a, const B<T>& b, const Block<T>& c);
+template <template <class> class A, template <class> class B, class X, class T>
+Way way(int64_t k, const A<X>& a, const B<X>& b, const Block<T>& c);
 
-template <template <class> class A, template <class> class B, class T>
-bool multiply_large(int64_t k, T alpha, const A<T>& a, const B<T>& b, T beta, const Block<T>& c);
+template <template <class> class A, template <class> class B, class X, class T>
+bool multiply_large(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T> beta, const Block<T>& c);
 
-// C = alpha A B + beta C for k > 0 and operands of any kind. False if there is no memory for it; C is unchanged then. The way to tiny
-// products is short, because it takes longer than they do.
-template <template <class> class A, template <class> class B, class T>
-INLINE bool gemm(int64_t k, T alpha, const A<T>& a, const B<T>& b, T beta, const Block<T>& c)
+// C = alpha A B + beta C for k > 0 and operands of any kind. False if there is no memory for it; C is unchanged then. Halves and bf16
+// numbers X may have a C of another type T. The way to tiny products is short, because it takes longer than they do.
+template <template <class> class A, template <class> class B, class X, class T>
+INLINE bool gemm(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T> beta, const Block<T>& c)
 {
-    if (!is_small(k, a, b, c)) return multiply_large(k, alpha, a, b, beta, c);
-    kernel::multiply_in_place<A<T>, B<T>, T>({c.m, c.n, k, a, b, c.first, c.ld, alpha, beta});
-    return true;
+    if constexpr (readable<X, T>)
+        if (is_small(k, a, b, c)) {
+            kernel::multiply_in_place<A<T>, B<T>, T>({c.m, c.n, k, a, b, c.first, c.ld, narrow<T>(alpha), narrow<T>(beta)});
+            return true;
+        }
+    return multiply_large(k, alpha, a, b, beta, c);
 }
 
 // The same for a complex type with three real products in place of four, which rounds differently.

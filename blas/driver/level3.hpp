@@ -59,6 +59,9 @@ constexpr int64_t balanced(int64_t rest, int64_t block) { return rest >= 2 * blo
 template <class T> constexpr int64_t half_unit = 8;
 template <> inline constexpr int64_t half_unit<float> = 16;
 template <> inline constexpr int64_t half_unit<double> = 12;
+template <> inline constexpr int64_t half_unit<Fp16> = 32;
+template <> inline constexpr int64_t half_unit<Bf16> = 16;
+template <> inline constexpr int64_t half_unit<Complex<Fp16>> = 16;
 
 // How many columns of B are packed and multiplied at once: up to three whole panels.
 constexpr int64_t few_panels(int64_t rest, int64_t panel) { return rest > panel ? std::min<int64_t>(rest / panel, 3) * panel : rest; }

@@ -11,6 +11,7 @@ namespace blas {
 struct Endings {
     const char *refused, *idle, *no_memory, *done;
     bool line_before_report = false;
+    const char* routine = nullptr;  // whose name is reported, if it isn't the entry's own
 };
 
 // Reports an illegal argument, or 19 for missing memory, under the routine's name: that of the entry in capitals, with blanks up to an
@@ -35,14 +36,14 @@ public:
     {
         if (parameter < 0) return false;
         if (endings.line_before_report) end(endings.refused);
-        report(entry, parameter);
+        report(routine(), parameter);
         if (!endings.line_before_report) end(endings.refused);
         return true;
     }
     void idle() const { end(endings.idle); }
     void done(bool had_memory = true) const
     {
-        if (!had_memory) report(entry, 19);
+        if (!had_memory) report(routine(), 19);
         end(had_memory ? endings.done : endings.no_memory);
     }
     static bool is_logged() { return blas_verbose_level() > 0; }
@@ -53,6 +54,7 @@ public:
     }
 
 private:
+    const char* routine() const { return endings.routine ? endings.routine : entry; }
     [[gnu::cold, gnu::noinline]] static void write(WriteLine write_line, CallLog log, const char* algorithm) { write_line(log, algorithm); }
 
     const char* entry;

@@ -4,6 +4,7 @@
 // defined together by one macro. Vectors come as untyped pointers, because C programs pass complex ones so. __func__ of an
 // exported entry is its name in the log.
 #pragma once
+#include <cstring>
 #include <type_traits>
 
 #include "blas/types.hpp"
@@ -30,6 +31,15 @@ template <class A> constexpr bool is_given(const A& argument)
 }
 template <class... A> constexpr bool given(const A&... arguments) { return (... && is_given(arguments)); }
 
+// What C programs call a number that they pass by value. The compiler's own bf16 type is used for that only: it puts the number into the
+// right register, but has no arithmetic.
+template <class T> struct Value {
+    using Type = T;
+};
+template <> struct Value<Bf16> {
+    using Type = __bf16;
+};
+
 // The two forms of an entry, F in the macros. C programs pass everything but vectors, matrices and complex scalars by value.
 struct C {
     static constexpr bool is_fortran = false;
@@ -39,7 +49,7 @@ struct C {
     using Uplo = CBLAS_UPLO;
     using Diag = CBLAS_DIAG;
     using Offset = CBLAS_OFFSET;
-    template <class T> using Scalar = std::conditional_t<is_complex<T>, const void*, T>;
+    template <class T> using Scalar = std::conditional_t<is_complex<T>, const void*, typename Value<T>::Type>;
     template <class... A> static constexpr bool given(const A&...) { return true; }  // for what only a Fortran program must give
 };
 struct Fortran {
@@ -50,7 +60,7 @@ struct Fortran {
     using Uplo = const char*;
     using Diag = const char*;
     using Offset = const char*;
-    template <class T> using Scalar = const std::conditional_t<is_complex<T>, void, T>*;
+    template <class T> using Scalar = const std::conditional_t<is_complex<T> || std::is_same_v<T, Bf16>, void, T>*;
     template <class... A> static constexpr bool given(const A&... arguments) { return blas::given(arguments...); }
 };
 // The first argument of a C entry with a matrix. A Fortran entry finds the constant when it speaks of the layout.
@@ -61,7 +71,11 @@ constexpr CBLAS_LAYOUT layout = CblasColMajor;
 // An argument of either form, by value or by address. What may be missing or complex stays an address until it is needed.
 template <class A> constexpr A value(A argument) { return argument; }
 template <class A> constexpr A value(const A* argument) { return *argument; }
-template <class T> T value(const void* scalar) { return *static_cast<const T*>(scalar); }
+template <class T> T value(const void* scalar)
+{
+    T value;
+    return *static_cast<T*>(std::memcpy(&value, scalar, sizeof(T)));
+}
 template <class A> constexpr const void* address(const A& argument) { return &argument; }
 template <class A> constexpr const void* address(const A* argument) { return argument; }
 

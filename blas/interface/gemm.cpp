@@ -17,41 +17,51 @@ template <> constexpr PackedFrom packed_from<Complex<float>>[16] = {{46, 45}, {3
 template <> constexpr PackedFrom packed_from<Complex<double>>[16] = {{128, 61}, {73, 61}, {128, 59}, {73, 72}, {61, 60}, {93, 69}, {59, 44},
     {89, 69}, {128, 66}, {75, 69}, {128, 53}, {69, 56}, {85, 49}, {128, 55}, {93, 33}, {93, 73}};
 
+// Products of 16-bit numbers X are reported under the name of one for each kind, whatever type C has.
+template <class X> constexpr const char* reported_as = nullptr;
+template <> constexpr const char* reported_as<Fp16> = "hgemm";
+template <> constexpr const char* reported_as<Bf16> = "bgemm";
+template <> constexpr const char* reported_as<Complex<Fp16>> = "cgemm";
+template <> constexpr const char* reported_as<Complex<Bf16>> = "cgemm";
+
 // Whether the log calls a product small.
-template <class T> INLINE bool is_small(const Gemm& g, bool has_product)
+template <class X, class T> INLINE bool is_small(const Gemm& g, bool has_product)
 {
     const int64_t inner = std::max(g.n, g.k), longest = std::max(g.m, inner);
     const bool flat = !is_complex<T> && g.op_a == 0 && g.op_b == 0 && g.m <= 19 && g.m * g.n <= 891 && g.k >= 169;
-    if (g.k == 0) return g.m <= 100 && g.n <= 100;
-    if (!has_product) return g.m <= 100 && (inner <= 100 || flat);
-    return longest < packed_from<T>[g.op_a + 4 * g.op_b].size(value<T>(g.beta)) || flat;
+    if constexpr (!std::is_same_v<X, Wide<X>>) return std::is_same_v<T, Fp16> && g.op_a == 0 && (longest <= 100 || flat);
+    else if (g.k == 0) return g.m <= 100 && g.n <= 100;
+    else if (!has_product) return g.m <= 100 && (inner <= 100 || flat);
+    else return longest < packed_from<T>[g.op_a + 4 * g.op_b].size(value<T>(g.beta)) || flat;
 }
 
-template <class T, bool by_three> INLINE bool multiply(const Gemm& g)
+template <class X, class T, bool by_three> INLINE bool multiply(const Gemm& g, Wide<T> alpha, Wide<T> beta)
 {
-    const kernel::Operand<T> a = kernel::left_operand(Op(g.op_a), static_cast<const T*>(g.a), g.lda),
-                             b = kernel::right_operand(Op(g.op_b), static_cast<const T*>(g.b), g.ldb);
+    const kernel::Operand<X> a = kernel::left_operand(Op(g.op_a), static_cast<const X*>(g.a), g.lda),
+                             b = kernel::right_operand(Op(g.op_b), static_cast<const X*>(g.b), g.ldb);
     const driver::Block<T> c = g.result<T>(g.m, g.n);
-    if constexpr (by_three) return driver::gemm3m(g.k, value<T>(g.alpha), a, b, value<T>(g.beta), c);
-    else return driver::gemm(g.k, value<T>(g.alpha), a, b, value<T>(g.beta), c);
+    if constexpr (by_three) return driver::gemm3m(g.k, alpha, a, b, beta, c);
+    else return driver::gemm(g.k, alpha, a, b, beta, c);
 }
 
-// Part of every entry: half of the time of a tiny product is its call.
-template <class T, bool by_three = false> INLINE void gemm(const char* entry, CBLAS_LAYOUT layout, Gemm g)
+// A and B are matrices of X, C is one of T. Part of every entry: half of the time of a tiny product is its call.
+template <class X, class T, bool by_three> INLINE void gemm(const char* entry, CBLAS_LAYOUT layout, Gemm g)
 {
     g.take_by_columns(layout);
-    constexpr Endings endings{nullptr, by_default, by_default, by_default};
-    const auto write_line = [m = int(g.m), n = int(g.n), k = int(g.k), op_a = g.op_a, op_b = g.op_b](const CallLog& log, const char* algorithm) {
+    constexpr Endings endings{nullptr, by_default, by_default, by_default, false, reported_as<X>};
+    const auto write_line = [m = int(g.m), n = int(g.n), k = int(g.k), op_a = g.op_a, op_b = g.op_b](
+                                const CallLog& log, const char* algorithm) {
         log.done(algorithm, {{"M", m}, {"N", n}, {"K", k}, {"TransA", op_a}, {"TransB", op_b}});
     };
     const Call call(entry, endings, write_line);
     if (call.refused(g.illegal_argument(layout))) return;
     if (g.m == 0 || g.n == 0 || !given(g.alpha, g.beta, g.c)) return call.idle();
-    const bool has_product = g.k > 0 && !equals(value<T>(g.alpha), Real<T>(0));  // else A and B aren't read
+    const Wide<T> alpha = widen(value<T>(g.alpha)), beta = widen(value<T>(g.beta));
+    const bool has_product = g.k > 0 && !equals(alpha, 0);  // else A and B aren't read
     if (has_product && !given(g.a, g.b)) return call.idle();
-    if (!has_product) driver::scale(value<T>(g.beta), g.result<T>(g.m, g.n));
-    else if (!multiply<T, by_three>(g)) return call.done(false);
-    call.end(call.is_logged() && !by_three && is_small<T>(g, has_product) ? "SMALL" : by_default);
+    if (!has_product) driver::scale(beta, g.result<T>(g.m, g.n));
+    else if (!multiply<X, T, by_three>(g, alpha, beta)) return call.done(false);
+    call.end(call.is_logged() && !by_three && is_small<X, T>(g, has_product) ? "SMALL" : by_default);
 }
 
 }  // namespace
@@ -59,14 +69,25 @@ template <class T, bool by_three = false> INLINE void gemm(const char* entry, CB
 
 using namespace blas;
 
-#define GEMM(F, name, T, V, by_three)                                                                                                      \
-    void name(LAYOUT_##F F::Transpose transa, F::Transpose transb, F::Int m, F::Int n, F::Int k, F::Scalar<T> alpha, const V* a,           \
-        F::Int lda, const V* b, F::Int ldb, F::Scalar<T> beta, V* c, F::Int ldc)                                                           \
+// C programs call an X a U, and a T a V.
+#define GEMM_OF(F, name, X, U, T, V, by_three)                                                                                             \
+    void name(LAYOUT_##F F::Transpose transa, F::Transpose transb, F::Int m, F::Int n, F::Int k, F::Scalar<T> alpha, const U* a,           \
+        F::Int lda, const U* b, F::Int ldb, F::Scalar<T> beta, V* c, F::Int ldc)                                                           \
     {                                                                                                                                      \
         if (given(transa, transb, m, n, k, lda, ldb, ldc))                                                                                 \
-            gemm<T, by_three>(__func__, layout,                                                                                            \
+            gemm<X, T, by_three>(__func__, layout,                                                                                         \
                 {{address(alpha), a, value(lda), b, value(ldb), address(beta), c, value(ldc)}, operation<T>(transa), operation<T>(transb), \
                     value(m), value(n), value(k)});                                                                                        \
     }
+#define GEMM(F, name, T, V, by_three) GEMM_OF(F, name, T, V, T, V, by_three)
 ALL_ENTRIES(GEMM, gemm, false)
 COMPLEX_ENTRIES(GEMM, gemm3m, true)
+
+BOTH_FORMS(GEMM_OF, hgemm, Fp16, Fp16, Fp16, Fp16, false)
+BOTH_FORMS(GEMM_OF, shgemm, Fp16, Fp16, float, float, false)
+BOTH_FORMS(GEMM_OF, bgemm, Bf16, void, Bf16, void, false)
+BOTH_FORMS(GEMM_OF, sbgemm, Bf16, void, float, float, false)
+BOTH_FORMS(GEMM_OF, chgemm, Complex<Fp16>, void, Complex<Fp16>, void, false)
+BOTH_FORMS(GEMM_OF, cshgemm, Complex<Fp16>, void, Complex<float>, void, false)
+BOTH_FORMS(GEMM_OF, cbgemm, Complex<Bf16>, void, Complex<Bf16>, void, false)
+BOTH_FORMS(GEMM_OF, csbgemm, Complex<Bf16>, void, Complex<float>, void, false)

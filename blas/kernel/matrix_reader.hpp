@@ -42,9 +42,10 @@ template <class T, int V, int N> struct StepReader {
     }
 };
 
-// The steps of a column are neighbours, or a quad has one element only.
+// The steps of a column are neighbours, or a quad has one element only. Of halves it is filled by half: the rows of 4 steps fit the
+// registers.
 template <class T, int V, int N> struct ColumnReader {
-    using Groups = std::conditional_t<quad<T> == 1, Widths<1>, Widths<quad<T>, 1>>;
+    using Groups = std::conditional_t < quad<T> == 1, Widths<1>, Widths<quad<T><4 ? quad<T> : 4, 1>>;
     static constexpr bool whole = false;
     const T *a, *b;
     int64_t next_a, next_b;

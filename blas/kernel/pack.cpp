@@ -11,26 +11,27 @@ template <class T, class Widths, class X> INLINE void pack(Widths widths, int64_
 {
     for (int64_t width; lanes > 0; lanes -= width, x = x.from(width, 0), block += width * steps) {
         width = panel_width(widths, unit, lanes);
-        copy_panel(steps, width, x, block);
+        if constexpr (std::is_same_v<T, InParts>) copy_panel(steps, width, x, block, (width + unit - 1) / unit * unit);
+        else copy_panel(steps, width, x, block);
     }
 }
 
 }  // namespace
 
-template <template <class> class Kind, class T> void pack_inner(int64_t steps, int64_t lanes, const Kind<T>& x, T* block)
+template <template <class> class Kind, class T> void pack_inner(int64_t steps, int64_t lanes, const Kind<T>& x, Packed<T>* block)
 {
-    pack(typename Panels<T>::Inner(), per_vector<T>(), steps, lanes, x, block);
+    pack(typename Panels<Packed<T>>::Inner(), per_vector<Packed<T>>(), steps, lanes, x, block);
 }
-template <template <class> class Kind, class T> void pack_outer(int64_t steps, int64_t lanes, const Kind<T>& x, T* block)
+template <template <class> class Kind, class T> void pack_outer(int64_t steps, int64_t lanes, const Kind<T>& x, Packed<T>* block)
 {
-    pack(typename Panels<T>::Outer(), 1, steps, lanes, x, block);
+    pack(typename Panels<Packed<T>>::Outer(), 1, steps, lanes, x, block);
 }
 
 template <class T> int64_t inner_panel_lanes() { return Panels<T>::Inner::full * per_vector<T>(); }
 
-#define INSTANTIATE(Kind, T)                                        \
-    template void pack_inner(int64_t, int64_t, const Kind<T>&, T*); \
-    template void pack_outer(int64_t, int64_t, const Kind<T>&, T*);
+#define INSTANTIATE(Kind, T)                                                \
+    template void pack_inner(int64_t, int64_t, const Kind<T>&, Packed<T>*); \
+    template void pack_outer(int64_t, int64_t, const Kind<T>&, Packed<T>*);
 #define FOR_KIND(Kind)        \
     INSTANTIATE(Kind, float)  \
     INSTANTIATE(Kind, double) \
@@ -40,6 +41,10 @@ FOR_KIND(MirroredOperand)
 FOR_KIND(TriangularOperand)
 INSTANTIATE(PartsOperand, float)
 INSTANTIATE(PartsOperand, double)
+INSTANTIATE(Operand, Fp16)
+INSTANTIATE(Operand, Bf16)
+INSTANTIATE(Operand, Complex<Fp16>)
+INSTANTIATE(Operand, Complex<Bf16>)
 template int64_t inner_panel_lanes<float>();
 template int64_t inner_panel_lanes<double>();
 template int64_t inner_panel_lanes<Complex<float>>();

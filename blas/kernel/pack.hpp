@@ -1,5 +1,6 @@
 // Packing: copies a block of a matrix into panels (panel.hpp).
 #pragma once
+#include "blas/kernel/panel.hpp"
 #include "blas/types.hpp"
 
 namespace blas::kernel {
@@ -69,8 +70,8 @@ template <class R> struct PartsOperand : Operand<Complex<R>> {
 // Packs the first lanes and steps of an operand, of any kind above, as a block of inner or outer panels: steps * lanes elements.
 // The panels of a triangle have zeros beyond the diagonal at the steps where it crosses them; steps without any element keep
 // their place but aren't written.
-template <template <class> class Kind, class T> void pack_inner(int64_t steps, int64_t lanes, const Kind<T>& x, T* block);
-template <template <class> class Kind, class T> void pack_outer(int64_t steps, int64_t lanes, const Kind<T>& x, T* block);
+template <template <class> class Kind, class T> void pack_inner(int64_t steps, int64_t lanes, const Kind<T>& x, Packed<T>* block);
+template <template <class> class Kind, class T> void pack_outer(int64_t steps, int64_t lanes, const Kind<T>& x, Packed<T>* block);
 
 // The lanes of a whole inner panel, which depend on the vector length.
 template <class T> int64_t inner_panel_lanes();

@@ -7,11 +7,38 @@
 //
 // Outer widths are numbers of columns. Inner widths are numbers of vectors, so that a panel is as tall as its register tile at
 // every vector length; what is left in the end is one shorter panel.
+//
+// Complex bf16 numbers are packed in parts: a step holds the imaginary parts of all its lanes, then the real ones, as floats. So that
+// inner ones are vectors of their own, their last panel is as wide as the others.
 #pragma once
 #include "blas/types.hpp"
 #include "simd/registers.hpp"
 
+namespace blas {
+
+struct InParts {
+    float im, re;
+};
+template <> struct Element<InParts> {
+    using Real = float;
+    static constexpr bool is_complex = false;
+};
+
+}  // namespace blas
+
 namespace blas::kernel {
+
+// What an element is packed as.
+template <class T> struct PackedAs {
+    using Type = T;
+};
+template <> struct PackedAs<Bf16> {
+    using Type = float;
+};
+template <> struct PackedAs<Complex<Bf16>> {
+    using Type = InParts;
+};
+template <class T> using Packed = typename PackedAs<T>::Type;
 
 template <int width, int... narrower> struct Widths {
     static constexpr int full = width;
@@ -34,8 +61,20 @@ template <> struct Panels<Complex<double>> {
     using Inner = Widths<4, 2, 1>;
     using Outer = Widths<4, 2, 1>;
 };
+template <> struct Panels<Fp16> {
+    using Inner = Widths<3, 2, 1>;
+    using Outer = Widths<8, 4, 2, 1>;
+};
+template <> struct Panels<Complex<Fp16>> : Panels<Complex<float>> {
+};
+template <> struct Panels<InParts> {
+    using Inner = Widths<1>;
+    using Outer = Widths<8, 4, 2, 1>;
+};
 
 namespace {
+
+INLINE const float* reals(const InParts* x) { return &x->im; }
 
 // The width in lanes of the next panel when `rest` lanes are left. `unit` is what widths are counted in: 1 for outer panels, the
 // elements of a vector for inner ones.

@@ -5,6 +5,7 @@
 // are short whatever the leading dimension is.
 #pragma once
 #include "blas/kernel/pack.hpp"
+#include "blas/kernel/panel.hpp"
 #include "blas/kernel/reciprocal.hpp"
 #include "blas/kernel/vector_elements.hpp"
 
@@ -38,13 +39,36 @@ template <class R> INLINE auto load(const PartsOperand<R>& x, svbool_t, svbool_t
     return svmla_x(active, svmul_x(active, svget2(both, 0), x.re), svget2(both, 1), x.im);
 }
 
-template <class T, int vectors, class X> INLINE void copy_steps(int64_t steps, int64_t width, const X& x, T* panel)
+// bf16 numbers are packed as floats.
+INLINE svfloat32_t load(const Operand<Bf16>&, svbool_t, svbool_t active, const Bf16* from, int64_t i)
+{
+    return load(active, from + i * Sve<float>::lanes());
+}
+template <bool imaginary> struct PartOfBf16 : Operand<Complex<Bf16>> {
+};
+template <bool imaginary>
+INLINE svfloat32_t load(const PartOfBf16<imaginary>&, svbool_t, svbool_t active, const Complex<Bf16>* from, int64_t i)
+{
+    const svuint32_t pairs = svld1_vnum(active, reinterpret_cast<const uint32_t*>(from), i);
+    return svreinterpret_f32(imaginary ? svand_x(active, pairs, 0xffff0000) : svlsl_x(active, pairs, 16));
+}
+// A pair of halves moves as one float, whose sign is that of the imaginary part.
+struct PairOfHalves : Operand<float> {
+};
+INLINE svfloat32_t load(const PairOfHalves& x, svbool_t, svbool_t active, const float* from, int64_t i)
+{
+    const svfloat32_t pairs = svld1_vnum(active, from, i);
+    return x.conjugate ? svneg_x(active, pairs) : pairs;
+}
+
+// Below, the steps of a panel lie `distance` elements apart: mostly its width.
+template <class T, int vectors, class X> INLINE void copy_steps(int64_t steps, int64_t width, const X& x, T* panel, int64_t distance)
 {
     using S = Sve<Real<T>>;
     const svbool_t negated = negated_places<T>(x.conjugate), last = S::below((vectors - 1) * S::lanes(), width * parts<T>);
     const auto* from = x.first;
 #pragma GCC unroll 4
-    for (; steps > 0; --steps, from += x.step_stride, panel += width)
+    for (; steps > 0; --steps, from += x.step_stride, panel += distance)
         unroll<vectors>([&](auto i) INLINED {
             const svbool_t here = i < vectors - 1 ? S::all() : last;
             svst1_vnum(here, reals(panel), i, load(x, negated, here, from, i));
@@ -52,6 +76,7 @@ template <class T, int vectors, class X> INLINE void copy_steps(int64_t steps, i
 }
 
 // Where the real numbers of a vector of steps belong in a panel.
+INLINE svint32_t places(Fp16, int64_t width) { return svindex_s32(0, width); }
 INLINE svint32_t places(float, int64_t width) { return svindex_s32(0, width); }
 INLINE svint64_t places(double, int64_t width) { return svindex_s64(0, width); }
 template <class R> INLINE auto places(Complex<R>, int64_t width)
@@ -59,36 +84,61 @@ template <class R> INLINE auto places(Complex<R>, int64_t width)
     return svsub_m(imaginary_places<R>(), places(R(), width), width - 1);  // beside their real parts
 }
 
+// Halves are scattered from the lanes of floats.
+template <class T> using Scattered = Sve<std::conditional_t<std::is_same_v<T, Fp16>, float, Real<T>>>;
+template <class T, class X, class From, class Places>
+INLINE void scatter(const X& x, svbool_t negated, svbool_t active, const From* from, int64_t i, T* panel, Places place)
+{
+    if constexpr (std::is_same_v<T, Fp16>) svst1h_scatter_index(active, bits(panel), place, svld1uh_vnum_u32(active, bits(from), i));
+    else svst1_scatter_index(active, reals(panel), place, load(x, negated, active, from, i));
+}
+
 // `vectors` vectors of steps of every lane; the active ones of the last vector.
-template <class T, int vectors, class X> INLINE void scatter_steps(svbool_t active, int64_t width, const X& x, T* panel)
+template <class T, int vectors, class X> INLINE void scatter_steps(svbool_t active, int64_t width, const X& x, T* panel, int64_t distance)
 {
     const svbool_t negated = negated_places<T>(x.conjugate);
-    const auto first = places(T(), width);
+    const auto first = places(T(), distance);
     using Places = std::remove_const_t<decltype(first)>;
     registers<Places, vectors>([&](auto place) INLINED {
-        unroll<vectors>([&](auto i) INLINED { place[i] = svadd_x(svptrue_b8(), first, i * Sve<Real<T>>::lanes() * width); });
+        unroll<vectors>([&](auto i) INLINED { place[i] = svadd_x(svptrue_b8(), first, i * Scattered<T>::lanes() * distance); });
         const auto* from = x.first;
         for (int64_t lane = 0; lane < width; ++lane, from += x.lane_stride, ++panel)
-            unroll<vectors>(
-                [&](auto i) INLINED { svst1_scatter_index(active, reals(panel), place[i], load(x, negated, active, from, i)); });
+            unroll<vectors>([&](auto i) INLINED { scatter(x, negated, active, from, i, panel, place[i]); });
     });
 }
 
-// An Operand or a PartsOperand.
-template <class T, class X> INLINE void copy_panel(int64_t steps, int64_t width, X x, T* panel)
+// An Operand, or another kind that has its own `load`.
+template <class T, class X> INLINE void copy_panel(int64_t steps, int64_t width, X x, T* panel, int64_t distance)
 {
-    const int64_t vector = per_vector<T>();
     if (x.lane_stride == 1) {
-        const int64_t vectors = (width + vector - 1) / vector;
+        const int64_t vectors = (width + per_vector<T>() - 1) / per_vector<T>();
         unroll<4>([&](auto i) INLINED {
-            if (vectors == i + 1) copy_steps<T, i + 1>(steps, width, x, panel);
+            if (vectors == i + 1) copy_steps<T, i + 1>(steps, width, x, panel, distance);
         });
         return;
     }
-    for (; steps >= 4 * vector; steps -= 4 * vector, x.first += 4 * vector, panel += 4 * vector * width)
-        scatter_steps<T, 4>(Sve<Real<T>>::all(), width, x, panel);
-    for (; steps > 0; steps -= vector, x.first += vector, panel += vector * width)
-        scatter_steps<T, 1>(Sve<Real<T>>::below(0, steps * parts<T>), width, x, panel);
+    using S = Scattered<T>;
+    const int64_t vector = S::lanes() / parts<T>;
+    for (; steps >= 4 * vector; steps -= 4 * vector, x.first += 4 * vector, panel += 4 * vector * distance)
+        scatter_steps<T, 4>(S::all(), width, x, panel, distance);
+    for (; steps > 0; steps -= vector, x.first += vector, panel += vector * distance)
+        scatter_steps<T, 1>(S::below(0, steps * parts<T>), width, x, panel, distance);
+}
+template <class T, class X> INLINE void copy_panel(int64_t steps, int64_t width, const X& x, T* panel)
+{
+    copy_panel(steps, width, x, panel, width);
+}
+INLINE void copy_panel(int64_t steps, int64_t width, const Operand<Complex<Fp16>>& x, Complex<Fp16>* panel)
+{
+    const PairOfHalves pairs{{reinterpret_cast<const float*>(x.first), x.lane_stride, x.step_stride, x.conjugate}};
+    copy_panel(steps, width, pairs, reinterpret_cast<float*>(panel));
+}
+// The other way round if conjugate: with y' made of the parts of y exchanged, x y' = i x conj(y). A step has room for `places` lanes.
+INLINE void copy_panel(int64_t steps, int64_t width, const Operand<Complex<Bf16>>& x, InParts* panel, int64_t places)
+{
+    float *const first = &panel->im, *const second = first + places;
+    copy_panel(steps, width, PartOfBf16<true>{x}, x.conjugate ? second : first, 2 * places);
+    copy_panel(steps, width, PartOfBf16<false>{x}, x.conjugate ? first : second, 2 * places);
 }
 
 INLINE int64_t clamp(int64_t x, int64_t end) { return x < 0 ? 0 : x < end ? x : end; }

@@ -3,18 +3,10 @@
 
 #include <algorithm>
 
-#include "blas/kernel/panel_copy.hpp"
-#include "blas/kernel/tile.hpp"
+#include "blas/kernel/result.hpp"
 
 namespace blas::kernel {
 namespace {
-
-// Fetches the rows of the next tile in a column, while the current one is written. The distance is that of 256-bit vectors.
-template <int V> INLINE void prefetch_next(const void* rows)
-{
-    constexpr int tile = 32 * V, line = 64;
-    unroll<(V + 1) / 2>([&](auto i) INLINED { __builtin_prefetch(static_cast<const char*>(rows) + 2 * tile - 1 - i * line); });
-}
 
 // c += alpha sum, rounded before it is added, for the part of a tile in one triangle. Its first element lies `below` rows below the
 // diagonal.
@@ -36,50 +28,6 @@ INLINE void add_to_triangle(bool upper, int64_t below, svbool_t active, Vector<T
 }
 
 }  // namespace
-
-template <class T>
-void add_panel_product(int64_t m, int64_t n, int64_t steps, T alpha, const T* a, const T* b, T* c, int64_t ldc, bool replace)
-{
-    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t, svbool_t active, auto sum) INLINED {
-        const Vector<T> factor = repeat(alpha);
-        const svbool_t kept = replace ? svpfalse() : active;
-        T* to = c + row + column * ldc;
-        unroll<N>([&](auto j) INLINED {
-            if (V > 1) prefetch_next<V>(to);
-            unroll<V>([&](auto i) INLINED {
-                Vector<T>& s = sum[j * V + i];
-                s = add_multiple<T>(active, svld1_vnum(kept, reals(to), i), factor, s);
-            });
-            asm volatile("" : "+r"(to) : : "memory");
-            unroll<V>([&](auto i) INLINED { svst1_vnum(active, reals(to), i, sum[j * V + i]); });
-            to += ldc;
-        });
-    };
-    for_each_tile(m, n, steps, a, b, all_steps(steps), put);
-}
-
-template <class R>
-void add_panel_product(int64_t m, int64_t n, int64_t steps, Complex<R> alpha, const R* a, const R* b, Complex<R>* c, int64_t ldc)
-{
-    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t, auto sum) INLINED {
-        using S = Sve<R>;
-        const Vector<R> factor = repeat(alpha);
-        Complex<R>* to = c + row + column * ldc;
-        const auto add_half = [&](int i, Vector<R> half) INLINED {  // half of a vector of sums, each one twice
-            const svbool_t here = V > 1 ? S::all() : S::below(i * S::lanes(), 2 * rows);
-            svst1_vnum(here, reals(to), i, svmla_m(here, svld1_vnum(here, reals(to), i), half, factor));
-        };
-        unroll<N>([&](auto j) INLINED {
-            unroll<V>([&](auto i) INLINED {
-                const Vector<R> s = sum[j * V + i];
-                add_half(2 * i, svzip1(s, s));
-                add_half(2 * i + 1, svzip2(s, s));
-            });
-            to += ldc;
-        });
-    };
-    for_each_tile(m, n, steps, a, b, all_steps(steps), put);
-}
 
 template <class T> void add_triangle_product(
     Triangle triangle, bool hermitian, int64_t size, int64_t steps, T alpha, const T* a, const T* b, T* c, int64_t ldc)
@@ -124,16 +72,18 @@ template <class T> void add_with_image(Triangle triangle, bool hermitian, int64_
     }
 }
 
-#define INSTANTIATE(T)                                                                                        \
-    template void add_panel_product(int64_t, int64_t, int64_t, T, const T*, const T*, T*, int64_t, bool);     \
-    template void add_triangle_product(Triangle, bool, int64_t, int64_t, T, const T*, const T*, T*, int64_t); \
+#define INSTANTIATE(T)                                                                                               \
+    template void add_panel_product(int64_t, int64_t, int64_t, T, const T*, const T*, T*, int64_t, bool, Conjugate); \
+    template void add_triangle_product(Triangle, bool, int64_t, int64_t, T, const T*, const T*, T*, int64_t);        \
     template void add_with_image(Triangle, bool, int64_t, const T*, T*, int64_t);
 INSTANTIATE(float)
 INSTANTIATE(double)
 INSTANTIATE(Complex<float>)
 INSTANTIATE(Complex<double>)
 
-template void add_panel_product(int64_t, int64_t, int64_t, Complex<float>, const float*, const float*, Complex<float>*, int64_t);
-template void add_panel_product(int64_t, int64_t, int64_t, Complex<double>, const double*, const double*, Complex<double>*, int64_t);
+#define REAL_FACTORS(R) \
+    template void add_panel_product(int64_t, int64_t, int64_t, Complex<R>, const R*, const R*, Complex<R>*, int64_t, bool, Conjugate);
+REAL_FACTORS(float)
+REAL_FACTORS(double)
 
 }  // namespace blas::kernel

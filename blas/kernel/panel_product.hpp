@@ -4,14 +4,16 @@
 
 namespace blas::kernel {
 
-// C += alpha A B for an m x K block of inner panels and a K x n block of outer panels: alpha is multiplied into the finished
-// sums, fused with the addition to C. With `replace`, C = alpha A B, and what C held isn't read.
-template <class T>
-void add_panel_product(int64_t m, int64_t n, int64_t steps, T alpha, const T* a, const T* b, T* c, int64_t ldc, bool replace = false);
+// Of complex operands in parts, which were conjugate before packing.
+struct Conjugate {
+    bool x, y;
+};
 
-// The same for real A and B, which are added to a complex C.
-template <class R>
-void add_panel_product(int64_t m, int64_t n, int64_t steps, Complex<R> alpha, const R* a, const R* b, Complex<R>* c, int64_t ldc);
+// C += alpha A B for an m x K block of inner panels and a K x n block of outer panels: alpha is multiplied into the finished
+// sums, fused with the addition to C. With `replace`, C = alpha A B, and what C held isn't read. The operands, packed as P, may be of
+// another type than C: real ones with a complex C, or halves and bf16 numbers with a C of floats.
+template <class P, class T> void add_panel_product(int64_t m, int64_t n, int64_t steps, Wide<T> alpha, const P* a, const P* b, T* c,
+    int64_t ldc, bool replace = false, Conjugate conjugate = {});
 
 // C += alpha A B in one triangle of a square C. The product is rounded before it is added. The diagonal of a Hermitian C becomes real.
 template <class T> void add_triangle_product(

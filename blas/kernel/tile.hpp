@@ -32,31 +32,57 @@ template <class T> INLINE Vector<T> add_multiple(svbool_t active, Vector<T> c, V
 // How many neighbouring columns one multiply-add serves. They share a sum.
 template <class T> constexpr int columns_at_once = 1;
 
+// An element in parts has three sums: of the products of real parts, of those of different parts, and of those of imaginary parts. The
+// first of them are `N * V` vectors, and so on.
+template <class T> constexpr int sums = 1;
+template <> inline constexpr int sums<InParts> = 3;
+template <class T> constexpr int planes = 1;  // vectors that hold one vector of rows
+template <> inline constexpr int planes<InParts> = 2;
+
+// Adds the products of the rows x with quad number q of a step, for a tile of V vectors by N columns.
+template <int V, int N, int q, class T, class Sums, class X> INLINE void add_quad(T, Sums sum, X x, Vector<T> y)
+{
+    constexpr int columns = N < quad<T> ? N : quad<T>, count = V * ((columns + columns_at_once<T> - 1) / columns_at_once<T>);
+    unroll<parts<T>>([&](auto turn) INLINED {
+        unroll<count>([&](auto i) INLINED { multiply_add<i / V, turn>(T(), sum[q * count + i], x[i % V], y); });
+    });
+}
+// In parts: of two products for the same sum, that of the real part of x comes first.
+template <int V, int N, int q, class Sums, class X> INLINE void add_quad(InParts, Sums sum, X x, svfloat32_t y)
+{
+    unroll<V*(N < 2 ? 2 : 4)>([&](auto i) INLINED {
+        constexpr int place = 4 * q + i / V, at = place % N * V + i % V, first = place < N ? V * N : 0;
+        add_by_element<i / V>(sum[first + at], x[V + i % V], y);
+        add_by_element<i / V>(sum[first + V * N + at], x[i % V], y);
+    });
+}
+
 // One pair of panels while it is read. An instruction reaches 8 vectors or quads to both sides of an address, so the pointers
 // stand that far ahead of the next step and move on only after some steps.
 template <class T, int V, int N> struct PanelReader {
     using Groups = Widths<8, 4, 1>;
     static constexpr bool whole = V > 1;
-    static constexpr int columns = N < quad<T> ? N : quad<T>, quads = N / columns;
-    static constexpr int steps_a = V > 2 ? 4 : V == 2 ? 8 : 1, steps_b = columns < quad<T> ? 1 : quads > 4 ? 2 : 4;  // steps in reach
-    static constexpr int sums = V * ((columns + columns_at_once<T> - 1) / columns_at_once<T>);                       // of a quad
+    static constexpr int columns = N < quad<T> ? N : quad<T>, quads = N / columns, vectors = V * planes<T>;
+    static constexpr int steps_a = vectors > 2 ? 4 : vectors == 2 ? 8 : 1;  // steps in reach
+    static constexpr int steps_b = columns < quad<T> ? 1 : quads > 4 ? 2 : 4;
     const T *a, *b;
     int64_t rows;
 
-    INLINE PanelReader(const T* a, const T* b, int64_t rows) : a(a + 8 * per_vector<T>()), b(b + 8 * quad<T>), rows(rows) {}
+    INLINE PanelReader(const T* a, const T* b, int64_t rows)
+        : a(a + 8 / planes<T> * per_vector<T>()), b(b + 8 * quad<T>), rows(planes<T> > 1 ? per_vector<T>() : rows)
+    {
+    }
 
     template <int steps, class Sums> INLINE void add_steps(svbool_t active, Sums sum)
     {
-        const svbool_t some = Sve<Real<T>>::below(0, columns * parts<T>);
+        const svbool_t some = Sve<Real<T>>::below(0, columns * parts<T> * planes<T>);
         unroll<steps>([&](auto step) INLINED {
-            registers<Vector<T>, V>([&](auto x) INLINED {
-                unroll<V>([&](auto i) INLINED { x[i] = svld1_vnum(active, reals(a), step % steps_a * V + i - 8); });
+            registers<Vector<T>, vectors>([&](auto x) INLINED {
+                unroll<vectors>([&](auto i) INLINED { x[i] = svld1_vnum(active, reals(a), step % steps_a * vectors + i - 8); });
                 unroll<quads>([&](auto q) INLINED {
                     Vector<T> y;
                     load_quad<(step % steps_b * quads + q - 8) * 16>(columns == quad<T> ? Sve<Real<T>>::all() : some, reals(b), y);
-                    unroll<parts<T>>([&](auto turn) INLINED {
-                        unroll<sums>([&](auto i) INLINED { multiply_add<i / V, turn>(T(), sum[q * sums + i], x[i % V], y); });
-                    });
+                    add_quad<V, N, q>(T(), sum, x, y);
                 });
             });
             constexpr int done = step + 1;
@@ -80,8 +106,8 @@ template <class T, int V, int N, class Reader, class Put> INLINE void tile(int64
 {
     using S = Sve<Real<T>>;
     const svbool_t last = Reader::whole ? S::all() : S::below((V - 1) * S::lanes(), rows * parts<T>);
-    registers<Vector<T>, V * N>([&](auto sum) INLINED {
-        unroll<V * N>([&](auto i) INLINED { sum[i] = S::zero(); });
+    registers<Vector<T>, V * N * sums<T>>([&](auto sum) INLINED {
+        unroll<V * N * sums<T>>([&](auto i) INLINED { sum[i] = S::zero(); });
         for_each_group(typename Reader::Groups(), steps, [&](auto count) INLINED { operands.template add_steps<count>(last, sum); });
         put(last, sum);
     });

@@ -38,6 +38,8 @@ void axpby(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, Scalar<T> beta,
 // x *= alpha, a T or a real number. A zero is multiplied like any other: NaN stays NaN.
 template <class T, class Factor> void scal(int64_t n, Factor alpha, T* x, int64_t incx);
 template <class T> void zero(int64_t n, T* x, int64_t incx);
+// The same for halves and bf16 numbers side by side, real or complex: computed as floats and rounded once.
+template <class T> void scal(int64_t n, Wide<T> alpha, T* x);
 
 // ---- Rotations ----
 

@@ -27,6 +27,21 @@ template <class T> INLINE void store(Single, T* x, T value) { *x = value; }
 template <class R> INLINE auto load(svbool_t lanes, const R* x) { return svld1(lanes, x); }
 template <class R, class V> INLINE void store(svbool_t lanes, R* x, V value) { svst1(lanes, x, value); }
 
+// Numbers of 16 bits are floats in vectors.
+INLINE const uint16_t* bits(const Fp16* x) { return reinterpret_cast<const uint16_t*>(x); }
+INLINE uint16_t* bits(Fp16* x) { return reinterpret_cast<uint16_t*>(x); }
+INLINE const uint16_t* bits(const Bf16* x) { return &x->bits; }
+INLINE uint16_t* bits(Bf16* x) { return &x->bits; }
+INLINE svfloat32_t load(svbool_t lanes, const Fp16* x) { return svcvt_f32_x(lanes, svreinterpret_f16(svld1uh_u32(lanes, bits(x)))); }
+INLINE svfloat32_t load(svbool_t lanes, const Bf16* x) { return svreinterpret_f32(svlsl_x(lanes, svld1uh_u32(lanes, bits(x)), 16)); }
+INLINE void store(svbool_t lanes, Fp16* x, svfloat32_t value) { svst1h(lanes, bits(x), svreinterpret_u32(svcvt_f16_x(lanes, value))); }
+// The nearest bf16 number, of two the even one. A NaN stays one, because it comes from bf16 numbers: its lower half is empty.
+INLINE void store(svbool_t lanes, Bf16* x, svfloat32_t value)
+{
+    const svuint32_t number = svreinterpret_u32(value), odd = svand_x(lanes, svlsr_x(lanes, number, 16), 1);
+    svst1h(lanes, bits(x), svlsr_x(lanes, svadd_x(lanes, svadd_x(lanes, number, 0x7fff), odd), 16));
+}
+
 // Lanes beyond the last element are computed too, but never stored.
 INLINE float multiply(float a, float b) { return a * b; }
 INLINE double multiply(double a, double b) { return a * b; }
@@ -66,8 +81,10 @@ template <class T, class V> INLINE V product(V a, V b)
 }
 
 // A number in every place of a vector.
+INLINE svfloat16_t repeat(Fp16 a) { return svdup_f16(a); }
 INLINE svfloat32_t repeat(float a) { return svdup_f32(a); }
 INLINE svfloat64_t repeat(double a) { return svdup_f64(a); }
+INLINE svfloat16_t repeat(Complex<Fp16> a) { return svreinterpret_f16(svdup_u32(__builtin_bit_cast(uint32_t, a))); }
 INLINE svfloat32_t repeat(Complex<float> a) { return svdupq_f32(a.re, a.im, a.re, a.im); }
 INLINE svfloat64_t repeat(Complex<double> a) { return svdupq_f64(a.re, a.im); }
 

@@ -145,6 +145,13 @@ template <class T, class Factor> void scal(int64_t n, Factor alpha, T* x, int64_
     }
 }
 
+template <class T> void scal(int64_t n, Wide<T> alpha, T* x)
+{
+    const svfloat32_t a = repeat(alpha);
+    for_each_vector<Wide<T>>(
+        n, [&](svbool_t at, auto* x) INLINED { store(at, x, product<Wide<T>>(load(at, x), a)); }, reals(x));
+}
+
 template <class T> void zero(int64_t n, T* x, int64_t incx)
 {
     if (incx == 1)
@@ -209,5 +216,9 @@ template <class T> void rotm(int64_t n, T* x, int64_t incx, T* y, int64_t incy, 
     template void axpby<Complex<R>, true>(int64_t, const Complex<R>&, const Complex<R>*, int64_t, const Complex<R>&, Complex<R>*, int64_t);
 FOR_REAL(float)
 FOR_REAL(double)
+template void scal(int64_t, float, Fp16*);
+template void scal(int64_t, float, Bf16*);
+template void scal(int64_t, Complex<float>, Complex<Fp16>*);
+template void scal(int64_t, Complex<float>, Complex<Bf16>*);
 
 }  // namespace blas::kernel

@@ -19,6 +19,22 @@ struct Way {
 };
 const Way ways[] = {{c, false}, {c, true}, {fortran, false}};
 
+// Numbers of 16 bits: made from floats that they can hold, and read as floats.
+struct Bf16 {
+    std::uint16_t bits = 0;
+
+    Bf16() = default;
+    Bf16(float x) : bits(__builtin_bit_cast(std::uint32_t, x) >> 16) {}
+    operator float() const { return __builtin_bit_cast(float, std::uint32_t(bits) << 16); }
+};
+template <class R> struct Pair {
+    R re = 0, im = 0;
+
+    Pair() = default;
+    Pair(std::complex<float> x) : re(x.real()), im(x.imag()) {}
+    friend bool operator==(Pair x, Pair y) { return x.re == y.re && x.im == y.im; }
+};
+
 template <class T> constexpr char letter = 's';  // of a type, in names
 template <> inline constexpr char letter<double> = 'd';
 template <> inline constexpr char letter<std::complex<float>> = 'c';
@@ -26,6 +42,7 @@ template <> inline constexpr char letter<std::complex<double>> = 'z';
 
 template <class T> constexpr bool is_complex = false;
 template <class R> constexpr bool is_complex<std::complex<R>> = true;
+template <class R> constexpr bool is_complex<Pair<R>> = true;
 
 // An option of a matrix: a code in C programs, a letter in Fortran programs.
 struct Option {
@@ -45,7 +62,8 @@ template <Form form> auto passed(Option& option)
 }
 template <Form form, class T> auto passed(T& argument)
 {
-    if constexpr (std::is_pointer_v<T> || (form == c && !is_complex<T>)) return argument;
+    if constexpr (form == c && std::is_same_v<T, Bf16>) return __builtin_bit_cast(__bf16, argument);
+    else if constexpr (std::is_pointer_v<T> || (form == c && !is_complex<T>)) return argument;
     else return &argument;
 }
 template <Form form, class Result, class... T> Result call_as(const std::string& name, T... arguments)

@@ -83,15 +83,16 @@ inline Storage half(Storage::Form form, char uplo, int n, int k, int padding, bo
 template <class T> T unread() { return std::numeric_limits<calls::Real<T>>::quiet_NaN(); }
 template <class T> Matrix<T> unread_matrix(int m, int n) { return {m, n, std::vector<T>(std::size_t(m) * n, unread<T>())}; }
 
-// The matrix in memory, and nothing to be read beside its elements.
-template <class T> kit::Guarded<T> store(const Storage& storage, const Matrix<T>& a)
+// The matrix in memory, where its elements may have another type, and nothing to be read beside them.
+template <class Stored, class T> kit::Guarded<Stored> store_as(const Storage& storage, const Matrix<T>& a)
 {
-    kit::Guarded<T> memory(storage.size(), unread<T>());
+    kit::Guarded<Stored> memory(storage.size(), unread<T>());
     for (int j = 0; j < a.n; ++j)
         for (int i = 0; i < a.m; ++i)
             if (const long at = storage.at(i, j); at >= 0) memory[at] = a(i, j);
     return memory;
 }
+template <class T> kit::Guarded<T> store(const Storage& storage, const Matrix<T>& a) { return store_as<T>(storage, a); }
 
 // Random whole numbers inside the stored diagonals, zero outside.
 template <class T> Matrix<T> random(const Storage& storage, kit::Integers& numbers)

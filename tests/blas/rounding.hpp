@@ -23,15 +23,31 @@ template <class R> std::vector<R> sum(const std::vector<R>& x, const std::vector
 }
 template <class R> R sum(const std::vector<R>& x) { return sum(x.data(), x.size()); }
 
+// a b + c, rounded once: of halves, doubles hold all digits
+template <class R> R fma(R a, R b, R c) { return std::fma(a, b, c); }
+inline Fp16 fma(Fp16 a, Fp16 b, Fp16 c) { return Fp16(double(a) * b + c); }
+
 // sum + a b, for complex numbers the terms of Re a first
-template <class R> R add_product(R sum, R a, R b) { return std::fma(a, b, sum); }
+template <class R> R add_product(R sum, R a, R b) { return fma(a, b, sum); }
 template <class R> Complex<R> add_product(Complex<R> sum, Complex<R> a, Complex<R> b)
 {
-    return {std::fma(-a.im, b.im, std::fma(a.re, b.re, sum.re)), std::fma(a.im, b.re, std::fma(a.re, b.im, sum.im))};
+    return {fma(R(-a.im), b.im, fma(a.re, b.re, sum.re)), fma(a.im, b.re, fma(a.re, b.im, sum.im))};
 }
 template <class R> Complex<R> conj(Complex<R> a) { return {a.re, -a.im}; }
 
+// A number as one of another type, rounded to the nearest.
+template <class To, class From> To as(From x)
+{
+    if constexpr (is_complex<To>) return {as<Real<To>>(x.re), as<Real<To>>(x.im)};
+    else if constexpr (std::is_same_v<To, Bf16>) {
+        const uint32_t bits = __builtin_bit_cast(uint32_t, float(x)), below = bits & 0xffff, half = 0x8000;
+        return {uint16_t((bits >> 16) + (below > half || (below == half && bits >> 16 & 1)))};
+    } else return To(widen(x));
+}
+
 template <class T> void fraction(kit::Integers& numbers, T& value) { value = T(numbers.next()) / 1009; }
+inline void fraction(kit::Integers& numbers, Fp16& value) { value = Fp16(numbers.next() / 100900.f); }
+inline void fraction(kit::Integers& numbers, Bf16& value) { value = as<Bf16>(numbers.next() / 1009.f); }
 template <class R> void fraction(kit::Integers& numbers, Complex<R>& value)
 {
     fraction(numbers, value.re);

@@ -10,12 +10,29 @@ using namespace dense;
 
 namespace {
 
+// The numbers of a product: those of A and B may be stored as F, those of C as R, and all are computed with as T.
+template <class T, class F = T, class R = T> struct Kind {
+    using Number = T;
+    using Factor = F;
+    using Result = R;
+    static constexpr bool in_16_bits = !std::is_same_v<F, T>, of_halves = std::is_same_v<F, __fp16> || std::is_same_v<F, Pair<__fp16>>;
+
+    static std::string letters()
+    {
+        if (!in_16_bits) return {letter<T>};
+        return std::string(calls::is_complex<T> ? "c" : "") + (std::is_same_v<R, T> ? "s" : "") + (of_halves ? "h" : "b");
+    }
+};
+
 // C = alpha X Y + beta C
-template <class T> struct Product {
+template <class Kind> struct Product {
+    using T = typename Kind::Number;
+    using Factor = typename Kind::Factor;
+    using Result = typename Kind::Result;
     int m, n, k;
     T alpha, beta;
 
-    kit::Integers numbers = kit::Integers(m + 10 * n + 100 * k);
+    kit::Integers numbers = kit::Integers(m + 10 * n + 100 * k, Kind::in_16_bits ? 1 : 4);
     Matrix<T> x = draw(m, k), y = draw(k, n), c = draw(m, n), xy = x * y, wanted = combine(alpha, xy, beta, c);
 
     Matrix<T> draw(int rows, int columns) { return random<T>(full(rows, columns, 0, false), numbers); }
@@ -24,41 +41,45 @@ template <class T> struct Product {
     int failures(const std::string& routine, char op_a, char op_b, Way way, int calls = 1) const
     {
         const auto storage = [&](const Matrix<T>& matrix) { return full(matrix.m, matrix.n, 2, way.by_rows); };
-        const auto in_memory = [&](const Matrix<T>& matrix) { return store(storage(matrix), matrix); };
+        const auto factor = [&](const Matrix<T>& matrix) { return store_as<Factor>(storage(matrix), matrix); };
+        const auto result_of = [&](const Matrix<T>& matrix) { return store_as<Result>(storage(matrix), matrix); };
         const Matrix<T> a = transformed(op_a, x), b = transformed(op_b, y);
-        const auto a_memory = in_memory(a), b_memory = in_memory(b), before = in_memory(beta == T() ? unread_matrix<T>(m, n) : c),
-                   after = in_memory(wanted);
+        const auto a_memory = factor(a), b_memory = factor(b);
+        const auto before = result_of(beta == T() ? unread_matrix<T>(m, n) : c), after = result_of(wanted);
         int failures = 0;
         for (int i = 0; i < calls; ++i) {
             const auto result = before;
-            call(way.form, way.by_rows, letter<T> + routine, transposition(op_a), transposition(op_b), m, n, k, alpha, a_memory.data(),
-                storage(a).ld, b_memory.data(), storage(b).ld, beta, result.data(), storage(c).ld);
+            call(way.form, way.by_rows, Kind::letters() + routine, transposition(op_a), transposition(op_b), m, n, k, Result(alpha),
+                a_memory.data(), storage(a).ld, b_memory.data(), storage(b).ld, Result(beta), result.data(), storage(c).ld);
             failures += !same(result, after);
         }
         return failures;
     }
 };
 
-template <class T> void expect_exact(const std::string& routine, const std::vector<Product<T>>& products)
+template <class Kind> void expect_exact(const std::string& routine, const std::vector<Product<Kind>>& products)
 {
     for (const auto& product : products)
         for (const char op_a : {'N', 'T', 'R', 'C'})
             for (const char op_b : {'N', 'T', 'R', 'C'})
                 for (const Way way : ways)
                     EXPECT_EQ(product.failures(routine, op_a, op_b, way), 0)
-                        << routine << " " << op_a << op_b << " " << product.m << " " << way.form << way.by_rows;
+                        << Kind::letters() << routine << " " << op_a << op_b << " " << product.m << " " << way.form << way.by_rows;
 }
 
-template <class T> class GemmOf : public testing::Test
+template <class Kind> class GemmOf : public testing::Test
 {
 };
-using Types = testing::Types<float, double, std::complex<float>, std::complex<double>>;
+using ComplexFloat = std::complex<float>;
+using Types = testing::Types<Kind<float>, Kind<double>, Kind<ComplexFloat>, Kind<std::complex<double>>,  //
+    Kind<float, __fp16, __fp16>, Kind<float, __fp16>, Kind<ComplexFloat, Pair<__fp16>, Pair<__fp16>>, Kind<ComplexFloat, Pair<__fp16>>,
+    Kind<float, Bf16, Bf16>, Kind<float, Bf16>, Kind<ComplexFloat, Pair<Bf16>, Pair<Bf16>>, Kind<ComplexFloat, Pair<Bf16>>>;
 TYPED_TEST_SUITE(GemmOf, Types);
 
 TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
 {
-    using T = TypeParam;
-    const std::vector<Product<T>> products{
+    using T = typename TypeParam::Number;
+    const std::vector<Product<TypeParam>> products{
         {1, 1, 1, 2, 0},
         {3, 23, 9, 1, 2},
         {7, 4, 33, -1, 1},
@@ -73,7 +94,7 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
 // Their sizes cross all edges of the blocks of real products.
 template <class T> void expect_exact_from_three_products(int rows, int steps)
 {
-    const std::vector<Product<T>> products{
+    const std::vector<Product<Kind<T>>> products{
         {17, 13, steps + 1, {2, 1}, {0, 1}}, {3, 7, 2 * steps + 1, {0, -1}, 0}, {rows + 1, 23, 2, 1, -1}};
     expect_exact("gemm3m", products);
 }
@@ -86,17 +107,18 @@ TEST(Gemm, IsExactFromThreeProducts)
 // Without steps or with alpha = 0 only beta is applied: A and B may be missing.
 TYPED_TEST(GemmOf, WithoutAProductScalesC)
 {
-    using T = TypeParam;
-    const T* const missing = nullptr;
+    using T = typename TypeParam::Number;
+    using Result = typename TypeParam::Result;
+    const typename TypeParam::Factor* const missing = nullptr;
     kit::Integers numbers;
     for (const int n : {7, 120})
         for (const auto& [k, alpha] : {std::pair(0, T(1)), {9, T()}}) {
             const Storage storage = full(n, n, 2, false);
             const Matrix<T> c = random<T>(storage, numbers);
-            const auto result = store(storage, c);
-            call(calls::c, false, letter<T> + std::string("gemm"), transposition('N'), transposition('N'), n, n, k, alpha, missing, n,
-                missing, n + k, T(2), result.data(), storage.ld);
-            EXPECT_TRUE(same(result, store(storage, combine(T(2), c, T(), c)))) << n << " " << k;
+            const auto result = store_as<Result>(storage, c);
+            call(calls::c, false, TypeParam::letters() + "gemm", transposition('N'), transposition('N'), n, n, k, Result(alpha), missing, n,
+                missing, n + k, Result(T(2)), result.data(), storage.ld);
+            EXPECT_TRUE(same(result, store_as<Result>(storage, combine(T(2), c, T(), c)))) << n << " " << k;
         }
 }
 
@@ -134,7 +156,7 @@ TEST(Gemm, ThreeProductsKeepNaN)
 
 template <class T> void repeat_product(int m, int n, int k)
 {
-    const Product<T> product{m, n, k, 2, -1};
+    const Product<Kind<T>> product{m, n, k, 2, -1};
     EXPECT_EQ(product.failures("gemm", 'T', 'C', ways[0], 500), 0);
 }
 

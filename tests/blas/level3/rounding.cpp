@@ -13,33 +13,68 @@ namespace {
 
 template <class T> T element(const kernel::Operand<T>& x, int lane, int step)
 {
-    return conjugate_if(x.conjugate, *x.from(lane, step).first);
+    const T stored = *x.from(lane, step).first;
+    if constexpr (std::is_same_v<T, Complex<Bf16>>) return stored;
+    else return conjugate_if(x.conjugate, stored);
 }
 
-// The steps are summed in as many parts as there are depths.
-template <class T>
-void expect_order(int m, int n, std::initializer_list<int> depths, Op op_a = Op::none, Op op_b = Op::none, T beta = from_real<T>(1))
+// The sum of products of numbers X: in half precision for halves.
+template <class X> struct Sum {
+    using T = std::conditional_t<std::is_same_v<Real<X>, Fp16>, X, Wide<X>>;
+    T total{};
+
+    Sum(bool, bool) {}
+    void add(X a, X b) { total = add_product(total, as<T>(a), as<T>(b)); }
+    T result() const { return total; }
+};
+// Three sums for each element. The factors are conjugated in the end.
+template <> struct Sum<Complex<Bf16>> {
+    bool conjugate_a, conjugate_b;
+    float first = 0, second = 0, third = 0;
+
+    Sum(bool a, bool b) : conjugate_a(a), conjugate_b(b) {}
+    void add(Complex<Bf16> x, Complex<Bf16> y)
+    {
+        const Complex<float> a = widen(x), b = widen(y);
+        const bool crosswise = conjugate_a != conjugate_b;
+        first = std::fma(a.re, b.re, first);
+        second = std::fma(a.re, b.im, second);
+        (crosswise ? first : third) = std::fma(a.im, b.im, crosswise ? first : third);
+        (crosswise ? third : second) = std::fma(a.im, b.re, crosswise ? third : second);
+    }
+    Complex<float> result() const
+    {
+        if (conjugate_a == conjugate_b) return {first - third, conjugate_b ? -second : second};
+        return {first, conjugate_b ? third - second : second - third};
+    }
+};
+
+// The steps are summed in as many parts as there are depths. A and B are matrices of X, C is one of T.
+template <class X, class T = X> void expect_order(
+    int m, int n, std::initializer_list<int> depths, Op op_a = Op::none, Op op_b = Op::none, T beta = as<T>(from_real<Wide<T>>(1)))
 {
     int k = 0;
     for (const int depth : depths) k += depth;
-    const auto a = fractions<T>(m * k, 1), b = fractions<T>(k * n, 2), c = fractions<T>(m * n, 3);
-    const auto left = kernel::left_operand<T>(op_a, a, transposed(op_a) ? k : m),
-               right = kernel::right_operand<T>(op_b, b, transposed(op_b) ? n : k);
+    const auto a = fractions<X>(m * k, 1), b = fractions<X>(k * n, 2);
+    const auto c = fractions<T>(m * n, 3);
+    const auto left = kernel::left_operand<X>(op_a, a, transposed(op_a) ? k : m),
+               right = kernel::right_operand<X>(op_b, b, transposed(op_b) ? n : k);
     const T alpha = fractions<T>(1, 4)[0];
+    // What C is computed with: half precision only if all are halves.
+    using A = std::conditional_t<std::is_same_v<X, T> && std::is_same_v<Real<X>, Fp16>, T, Wide<T>>;
     kit::Guarded<T> wanted = c;
     for (int j = 0; j < n; ++j)
         for (int i = 0; i < m; ++i) {
             T& element_of_c = wanted[i + j * m];
-            if (!equals(beta, Real<T>(1))) element_of_c = add_product(T{}, element_of_c, beta);
+            if (!equals(widen(beta), 1)) element_of_c = as<T>(add_product(Wide<T>{}, widen(element_of_c), widen(beta)));
             int step = 0;
             for (const int depth : depths) {
-                T sum{};
-                for (const int end = step + depth; step < end; ++step)
-                    sum = add_product(sum, element(left, i, step), element(right, j, step));
-                element_of_c = add_product(element_of_c, sum, alpha);
+                Sum<X> sum(left.conjugate, right.conjugate);
+                for (const int end = step + depth; step < end; ++step) sum.add(element(left, i, step), element(right, j, step));
+                element_of_c = as<T>(add_product(as<A>(element_of_c), as<A>(sum.result()), as<A>(alpha)));
             }
         }
-    EXPECT_TRUE(driver::gemm(k, alpha, left, right, beta, driver::Block<T>{m, n, c, m}));
+    EXPECT_TRUE(driver::gemm(k, widen(alpha), left, right, widen(beta), driver::Block<T>{m, n, c, m}));
     EXPECT_TRUE(c.same_bits(wanted)) << m << " " << n << " " << k << " " << int(op_a) << int(op_b);
 }
 
@@ -51,16 +86,32 @@ TEST(GemmRounding, FollowsTheOrderOfOperations)
     expect_order<Complex<double>>(37, 35, {208, 200, 192});
 }
 
+TEST(GemmRounding, FollowsThatOf16BitNumbers)
+{
+    for (const Op op_a : {Op::none, Op::conjugate_transpose})
+        for (const Op op_b : {Op::transpose, Op::conjugate}) {
+            const auto expect_orders = [=]<class X>(X, std::initializer_list<int> depths) {
+                expect_order<X, X>(37, 15, depths, op_a, op_b, fractions<X>(1, 5)[0]);
+                expect_order<X, Wide<X>>(37, 15, depths, op_a, op_b);
+            };
+            expect_orders(Fp16(), {768, 732});
+            expect_orders(Bf16(), {752, 748});
+            expect_orders(Complex<Fp16>(), {752, 748});
+            expect_orders(Complex<Bf16>(), {752, 748});
+        }
+}
+
 template <class T> class SmallGemm : public testing::Test
 {
 };
-using Types = testing::Types<float, double, Complex<float>, Complex<double>>;
+template <class T> using Of = std::type_identity<T>;  // a half has no name that a test can print
+using Types = testing::Types<Of<float>, Of<double>, Of<Complex<float>>, Of<Complex<double>>, Of<Fp16>>;
 TYPED_TEST_SUITE(SmallGemm, Types);
 
 // Every tile with every number of steps behind whole quads.
 TYPED_TEST(SmallGemm, FollowsTheSameOrder)
 {
-    using T = TypeParam;
+    using T = typename TypeParam::type;
     std::vector<int> sizes{33, 64};
     for (int size = 1; size <= 2 * lanes<Real<T>>() + 1; ++size) sizes.push_back(size);
     for (const int op_a : {0, 1, 2, 3})
@@ -75,14 +126,14 @@ TYPED_TEST(SmallGemm, FollowsTheSameOrder)
 
 TYPED_TEST(SmallGemm, EqualsPartOfALargeProduct)
 {
-    using T = TypeParam;
+    using T = typename TypeParam::type;
     constexpr int m = 30, k = 27, many = 200, few = 5;
     const auto a = fractions<T>(m * k, 1), b = fractions<T>(many * k, 2), all = fractions<T>(m * many, 3);
     kit::Guarded<T> first(m * few);
     std::copy_n(all.begin(), m * few, first.begin());
     const auto multiply = [&](int n, const kit::Guarded<T>& c) {
         const auto left = kernel::left_operand<T>(Op::none, a, m), right = kernel::right_operand<T>(Op::conjugate, b, k);
-        EXPECT_TRUE(driver::gemm(k, fractions<T>(1, 4)[0], left, right, fractions<T>(1, 5)[0], driver::Block<T>{m, n, c, m}));
+        EXPECT_TRUE(driver::gemm(k, widen(fractions<T>(1, 4)[0]), left, right, widen(fractions<T>(1, 5)[0]), driver::Block<T>{m, n, c, m}));
     };
     multiply(many, all);
     multiply(few, first);
