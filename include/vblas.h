@@ -566,6 +566,8 @@ size_t cblas_sgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int 
 size_t cblas_dgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
 size_t cblas_cgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
 size_t cblas_zgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
+size_t cblas_bgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
+size_t cblas_sbgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
 void cblas_sgemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k, float alpha,
     const float *src, int ld, float *dest);
 void cblas_dgemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k, double alpha,
@@ -574,6 +576,8 @@ void cblas_cgemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TR
     vblas_complex_float alpha, const void *src, int ld, void *dest);
 void cblas_zgemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k,
     vblas_complex_double alpha, const void *src, int ld, void *dest);
+void cblas_sbgemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k, float alpha,
+    const void *src, int ld, void *dest);
 void cblas_sgemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, float alpha,
     const float *a, int lda, const float *b, int ldb, float beta, float *c, int ldc);
 void cblas_dgemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, double alpha,
@@ -582,6 +586,14 @@ void cblas_cgemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRAN
     const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
 void cblas_zgemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, const void *alpha,
     const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
+void cblas_sbgemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, float alpha,
+    const void *a, int lda, const void *b, int ldb, float beta, float *c, int ldc);
+#if !defined __clang__ || defined __ARM_FEATURE_BF16
+void cblas_bgemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k, __bf16 alpha,
+    const void *src, int ld, void *dest);
+void cblas_bgemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k, __bf16 alpha,
+    const void *a, int lda, const void *b, int ldb, __bf16 beta, void *c, int ldc);
+#endif
 
 /* C = alpha A B + beta C, or alpha B A + beta C with A on the right, for a symmetric or Hermitian A, of which one triangle is read. */
 void cblas_ssymm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, int m, int n, float alpha, const float *a,

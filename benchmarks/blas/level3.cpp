@@ -14,6 +14,7 @@ MATRICES(sgemm_compute, float, (n * n * n), cblas_sgemm_compute(PLAIN, n, n, n, 
 MATRICES(dgemm_compute, double, (n * n * n), cblas_dgemm_compute(PLAIN, n, n, n, 1, a, n, b, n, 1, c, n))
 MATRICES(cgemm_compute, ComplexFloat, (n * n * n), cblas_cgemm_compute(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
 MATRICES(zgemm_compute, Complex, (n * n * n), cblas_zgemm_compute(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
+MATRICES(sbgemm_compute, float, (n * n * n), cblas_sbgemm_compute(PLAIN, n, n, n, 1, a, n, b, n, 1, c, n))
 // 8-bit integers, to which the memory of other numbers serves as well: sums as they are, and rounded ones.
 #define BYTES(alpha) \
     PLAIN, CblasOffsetFixed, n, n, n, alpha, a, n, 0, b, n, 0, 1, reinterpret_cast<int32_t*>(c), n, reinterpret_cast<const int32_t*>(a + 1)

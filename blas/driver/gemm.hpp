@@ -59,5 +59,7 @@ template <class T> bool gemm3m(int64_t k, T alpha, const kernel::Operand<T>& a, 
 
 // The same for an A of packed inner panels and a B of packed outer ones, each a single block over the whole depth.
 template <class T> void gemm_packed(int64_t k, T alpha, const T* a, const T* b, T beta, const Block<T>& c);
+// For bf16 operands, which need memory: false if there is none.
+template <class T> bool gemm_packed(int64_t k, float alpha, const Bf16* a, const Bf16* b, float beta, const Block<T>& c);
 
 }  // namespace blas::driver

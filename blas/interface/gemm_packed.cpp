@@ -61,14 +61,17 @@ void copy_bytes(const PackCall& p)
     (p.is_inner() ? kernel::pack_byte_rows : kernel::pack_byte_columns)(p.lanes(), p.k, lines, p.packed);
 }
 
-template <class T> void compute(const char* entry, CBLAS_LAYOUT layout, Gemm g)
+// A and B are packed numbers X, C is a matrix of T.
+template <class X, class T> void compute(const char* entry, CBLAS_LAYOUT layout, Gemm g)
 {
     g.take_by_columns(layout);
     if (const int parameter = g.illegal_argument(layout); parameter >= 0) return report_extension(entry, parameter);
     if (g.m == 0 || g.n == 0 || !given(g.alpha, g.beta, g.c)) return;
     if (g.k > 0 && !given(g.a, g.b)) return;  // an operand without steps takes no bytes
-    driver::gemm_packed(
-        g.k, value<T>(g.alpha), static_cast<const T*>(g.a), static_cast<const T*>(g.b), value<T>(g.beta), g.result<T>(g.m, g.n));
+    const X *const a = static_cast<const X*>(g.a), *const b = static_cast<const X*>(g.b);
+    const Wide<T> alpha = widen(value<T>(g.alpha)), beta = widen(value<T>(g.beta));
+    if constexpr (!std::is_same_v<X, Bf16>) driver::gemm_packed(g.k, alpha, a, b, beta, g.result<T>(g.m, g.n));
+    else if (!driver::gemm_packed(g.k, alpha, a, b, beta, g.result<T>(g.m, g.n))) report_extension(entry, 19);
 }
 
 }  // namespace
@@ -76,27 +79,30 @@ template <class T> void compute(const char* entry, CBLAS_LAYOUT layout, Gemm g)
 
 using namespace blas;
 
-// The alpha of a pack entry has no effect.
-#define PACKED(t, T, V, Value, unit)                                                                                                 \
+// C programs call an X a U, and a T a V. The alpha of a pack entry, a Value, has no effect.
+#define PACKED_OF(t, X, U, T, V, Value, unit)                                                                                        \
     size_t cblas_##t##gemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k)                                           \
     {                                                                                                                                \
-        return packed_bytes(identifier, m, n, k, unit, sizeof(T));                                                                   \
+        return packed_bytes(identifier, m, n, k, unit, sizeof(X));                                                                   \
     }                                                                                                                                \
     void cblas_##t##gemm_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k, Value,   \
-        const V* src, int ld, V* dest)                                                                                               \
+        const U* src, int ld, U* dest)                                                                                               \
     {                                                                                                                                \
-        pack(__func__, {layout, identifier, packed_operation(trans), m, n, k, src, ld, dest}, copy_operand<T>);                      \
+        pack(__func__, {layout, identifier, packed_operation(trans), m, n, k, src, ld, dest}, copy_operand<X>);                      \
     }                                                                                                                                \
     void cblas_##t##gemm_compute(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,           \
-        C::Scalar<T> alpha, const V* a, int lda, const V* b, int ldb, C::Scalar<T> beta, V* c, int ldc)                              \
+        C::Scalar<T> alpha, const U* a, int lda, const U* b, int ldb, C::Scalar<T> beta, V* c, int ldc)                              \
     {                                                                                                                                \
-        compute<T>(__func__, layout,                                                                                                 \
+        compute<X, T>(__func__, layout,                                                                                              \
             {{address(alpha), a, lda, b, ldb, address(beta), c, ldc}, packed_operation(transa), packed_operation(transb), m, n, k}); \
     }
+#define PACKED(t, T, V, Value, unit) PACKED_OF(t, T, V, T, V, Value, unit)
 PACKED(s, float, float, float, 8)
 PACKED(d, double, double, double, 4)
 PACKED(c, Complex<float>, void, vblas_complex_float, 8)
 PACKED(z, Complex<double>, void, vblas_complex_double, 4)
+PACKED(b, Bf16, void, __bf16, 16)
+PACKED_OF(sb, Bf16, void, float, float, float, 16)
 
 #define PACKED_BYTES(prefix)                                                                                                               \
     size_t prefix##gemm_s8u8s32_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k)                                            \

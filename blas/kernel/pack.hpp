@@ -73,6 +73,11 @@ template <class R> struct PartsOperand : Operand<Complex<R>> {
 template <template <class> class Kind, class T> void pack_inner(int64_t steps, int64_t lanes, const Kind<T>& x, Packed<T>* block);
 template <template <class> class Kind, class T> void pack_outer(int64_t steps, int64_t lanes, const Kind<T>& x, Packed<T>* block);
 
+// The same panels, but of bf16 numbers as they are: for programs that keep them. widen() makes floats of any number of whole panels.
+void pack_inner(int64_t steps, int64_t lanes, const Operand<Bf16>& x, Bf16* block);
+void pack_outer(int64_t steps, int64_t lanes, const Operand<Bf16>& x, Bf16* block);
+void widen(int64_t elements, const Bf16* from, float* to);
+
 // The lanes of a whole inner panel, which depend on the vector length.
 template <class T> int64_t inner_panel_lanes();
 

@@ -117,6 +117,21 @@ template <class T> Matrix<T> completed(Matrix<T> a, const Storage& storage, bool
     return a;
 }
 
+// The numbers of a product: those of A and B may be stored as F, those of C as R, and all are computed with as T.
+template <class T, class F = T, class R = T> struct Kind {
+    using Number = T;
+    using Factor = F;
+    using Result = R;
+    static constexpr bool in_16_bits = !std::is_same_v<F, T>,
+                          of_halves = std::is_same_v<F, __fp16> || std::is_same_v<F, calls::Pair<__fp16>>;
+
+    static std::string letters()
+    {
+        if (!in_16_bits) return {calls::letter<T>};
+        return std::string(calls::is_complex<T> ? "c" : "") + (std::is_same_v<R, T> ? "s" : "") + (of_halves ? "h" : "b");
+    }
+};
+
 // A vector in memory, element 0 last for a negative increment, nothing to be read between them.
 template <class T> kit::Guarded<T> store(const Matrix<T>& x, int increment)
 {

@@ -10,20 +10,6 @@ using namespace dense;
 
 namespace {
 
-// The numbers of a product: those of A and B may be stored as F, those of C as R, and all are computed with as T.
-template <class T, class F = T, class R = T> struct Kind {
-    using Number = T;
-    using Factor = F;
-    using Result = R;
-    static constexpr bool in_16_bits = !std::is_same_v<F, T>, of_halves = std::is_same_v<F, __fp16> || std::is_same_v<F, Pair<__fp16>>;
-
-    static std::string letters()
-    {
-        if (!in_16_bits) return {letter<T>};
-        return std::string(calls::is_complex<T> ? "c" : "") + (std::is_same_v<R, T> ? "s" : "") + (of_halves ? "h" : "b");
-    }
-};
-
 // C = alpha X Y + beta C
 template <class Kind> struct Product {
     using T = typename Kind::Number;
@@ -120,6 +106,24 @@ TYPED_TEST(GemmOf, WithoutAProductScalesC)
                 missing, n + k, Result(T(2)), result.data(), storage.ld);
             EXPECT_TRUE(same(result, store_as<Result>(storage, combine(T(2), c, T(), c)))) << n << " " << k;
         }
+}
+
+// Halves are summed in half precision, whatever C is made of.
+TEST(Gemm, SumsOfHalvesAreHalves)
+{
+    const auto product = [](int k, float number, auto routine, auto result) {
+        const std::vector<__fp16> x(k, number);
+        routine(CblasColMajor, CblasNoTrans, CblasNoTrans, 1, 1, k, 1, x.data(), 1, x.data(), k, 0, &result, 1);
+        return float(result);
+    };
+    EXPECT_EQ(product(2049, 1, cblas_shgemm, 0.f), 2049);
+    EXPECT_EQ(product(2049, 1, cblas_hgemm, __fp16(0)), 2048);
+    EXPECT_EQ(product(1024, 8, cblas_shgemm, 0.f), INFINITY);
+
+    const std::vector<Bf16> x(1024, 8);
+    float result = 0;
+    cblas_sbgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, 1, 1, 1024, 1, x.data(), 1, x.data(), 1024, 0, &result, 1);
+    EXPECT_EQ(result, 65536);
 }
 
 TEST(Gemm, ReportsAnIllegalArgumentAndReturns)

@@ -15,12 +15,15 @@ template <> constexpr auto pack<double> = cblas_dgemm_pack;
 template <> constexpr auto pack<std::complex<float>> = cblas_cgemm_pack;
 template <> constexpr auto pack<std::complex<double>> = cblas_zgemm_pack;
 
-template <class T> struct Product {
+template <class Kind> struct Product {
+    using T = typename Kind::Number;
+    using Factor = typename Kind::Factor;
+    using Result = typename Kind::Result;
     int m, n, k;
     bool by_rows;
     char op_a, op_b;
 
-    kit::Integers numbers = kit::Integers(m + 10 * n + 100 * k);
+    kit::Integers numbers = kit::Integers(m + 10 * n + 100 * k, Kind::in_16_bits ? 1 : 4);
     Matrix<T> x = random<T>(full(m, k, 0, false), numbers), y = random<T>(full(k, n, 0, false), numbers), xy = x * y;
     int lda = in_memory(op_a, x).ld, ldb = in_memory(op_b, y).ld;
     kit::Guarded<char> a = packed(CblasAMatrix, op_a, x), b = packed(CblasBMatrix, op_b, y);
@@ -33,10 +36,15 @@ template <class T> struct Product {
     kit::Guarded<char> packed(CBLAS_IDENTIFIER identifier, char op, const Matrix<T>& wanted) const
     {
         const Storage storage = in_memory(op, wanted);
-        const auto source = store(storage, transformed(op, wanted));
-        kit::Guarded<char> memory(call_as<c, size_t>(letter<T> + std::string("gemm_pack_get_size"), int(identifier), m, n, k));
-        pack<T>(by_rows ? CblasRowMajor : CblasColMajor, identifier, CBLAS_TRANSPOSE(transposition(op).code), m, n, k, 7, source.data(),
-            storage.ld, reinterpret_cast<T*>(memory.data()));
+        const auto source = store_as<Factor>(storage, transformed(op, wanted));
+        const auto layout = by_rows ? CblasRowMajor : CblasColMajor;
+        kit::Guarded<char> memory(call_as<c, size_t>(Kind::letters() + "gemm_pack_get_size", int(identifier), m, n, k));
+        if constexpr (Kind::in_16_bits)
+            call_as<c, void>(Kind::letters() + "gemm_pack", int(layout), int(identifier), transposition(op), m, n, k, Result(7),
+                source.data(), storage.ld, memory.data());
+        else
+            pack<T>(layout, identifier, CBLAS_TRANSPOSE(transposition(op).code), m, n, k, 7, source.data(), storage.ld,
+                reinterpret_cast<T*>(memory.data()));
         EXPECT_TRUE(memory.intact());
         return memory;
     }
@@ -47,29 +55,30 @@ template <class T> struct Product {
         const Storage storage = full(m, n, 2, by_rows);
         kit::Integers numbers(m);
         const Matrix<T> before = random<T>(storage, numbers);
-        const auto result = store(storage, beta == T() ? unread_matrix<T>(m, n) : before);
-        const auto operand = [&](const kit::Guarded<char>& memory) { return k ? reinterpret_cast<const T*>(memory.data()) : nullptr; };
-        call(c, by_rows, letter<T> + std::string("gemm_compute"), transposition(op_a), transposition(op_b), m, n, k, alpha, operand(a), lda,
-            operand(b), ldb, beta, result.data(), storage.ld);
-        return same(result, store(storage, combine(alpha, xy, beta, before)));
+        const auto result = store_as<Result>(storage, beta == T() ? unread_matrix<T>(m, n) : before);
+        const auto operand = [&](const kit::Guarded<char>& memory) { return k ? memory.data() : nullptr; };
+        call(c, by_rows, Kind::letters() + "gemm_compute", transposition(op_a), transposition(op_b), m, n, k, Result(alpha), operand(a),
+            lda, operand(b), ldb, Result(beta), result.data(), storage.ld);
+        return same(result, store_as<Result>(storage, combine(alpha, xy, beta, before)));
     }
 };
 
-template <class T> class PackedOf : public testing::Test
+template <class Kind> class PackedOf : public testing::Test
 {
 };
-using Types = testing::Types<float, double, std::complex<float>, std::complex<double>>;
+using Types = testing::Types<Kind<float>, Kind<double>, Kind<std::complex<float>>, Kind<std::complex<double>>, Kind<float, Bf16, Bf16>,
+    Kind<float, Bf16>>;
 TYPED_TEST_SUITE(PackedOf, Types);
 
 TYPED_TEST(PackedOf, OperandsServeManyProducts)
 {
-    using T = TypeParam;
+    using T = typename TypeParam::Number;
     const int sizes[][3] = {{1, 1, 1}, {27, 39, 5}, {103, 14, 33}, {14, 103, 8}, {3, 7, 0}, {37, 5, 5000}};
     for (const auto& [m, n, k] : sizes)
         for (const bool by_rows : {false, true})
             for (const char op_a : {'N', 'T'})
                 for (const char op_b : {'N', 'T'}) {
-                    const Product<T> product{m, n, k, by_rows, op_a, op_b};
+                    const Product<TypeParam> product{m, n, k, by_rows, op_a, op_b};
                     EXPECT_TRUE(product.holds(1, 0) && product.holds(-1, 1) && product.holds(scalar<T>(2, 1), scalar<T>(0, 1)))
                         << m << " " << by_rows << op_a << op_b;
                 }
@@ -80,6 +89,7 @@ TEST(Packed, SizesAreThoseOfPaddedMatrices)
     EXPECT_EQ(cblas_sgemm_pack_get_size(CblasAMatrix, 1, 1, 1), 256u);
     EXPECT_EQ(cblas_zgemm_pack_get_size(CblasBMatrix, 5, 3, 2), 256u);
     EXPECT_EQ(cblas_dgemm_pack_get_size(CblasAMatrix, 1000000000, 1, 1000000000), 8000000000000000000u);
+    EXPECT_EQ(cblas_bgemm_pack_get_size(CblasAMatrix, 17, 0, 1), 1024u);
     EXPECT_EQ(cblas_cgemm_pack_get_size(CblasAMatrix, 1, -1, 1), 0u);
     EXPECT_EQ(cblas_cgemm_pack_get_size(CBLAS_IDENTIFIER(150), 1, 1, 1), 0u);
 }
@@ -94,7 +104,7 @@ TEST(Packed, AZeroAlphaIsMultipliedLikeAnyOther)
 
 TEST(Packed, ThreadsShareOperands)
 {
-    const Product<double> product{25, 13, 31, false, 'N', 'T'};
+    const Product<Kind<double>> product{25, 13, 31, false, 'N', 'T'};
     const auto repeat = [&] {
         for (int i = 0; i < 300; ++i) EXPECT_TRUE(product.holds(2, -1));
     };

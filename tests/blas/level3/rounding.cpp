@@ -101,6 +101,25 @@ TEST(GemmRounding, FollowsThatOf16BitNumbers)
         }
 }
 
+// Packed by the program, they are one chain.
+TEST(GemmRounding, SumsOfPackedBf16NumbersArentCut)
+{
+    constexpr int m = 37, n = 15, k = 1500;
+    const auto a = fractions<Bf16>(m * k, 1), b = fractions<Bf16>(k * n, 2), c = fractions<Bf16>(m * n, 3);
+    kit::Guarded<Bf16> wanted = c, packed_a(m * k), packed_b(k * n);
+    const float alpha = widen(fractions<Bf16>(1, 4)[0]);
+    for (int j = 0; j < n; ++j)
+        for (int i = 0; i < m; ++i) {
+            Sum<Bf16> sum(false, false);
+            for (int step = 0; step < k; ++step) sum.add(a[i + step * m], b[step + j * k]);
+            wanted[i + j * m] = as<Bf16>(std::fma(sum.result(), alpha, widen(c[i + j * m])));
+        }
+    kernel::pack_inner(k, m, kernel::left_operand<Bf16>(Op::none, a, m), packed_a.data());
+    kernel::pack_outer(k, n, kernel::right_operand<Bf16>(Op::none, b, k), packed_b.data());
+    EXPECT_TRUE(driver::gemm_packed(k, alpha, packed_a.data(), packed_b.data(), 1, driver::Block<Bf16>{m, n, c, m}));
+    EXPECT_TRUE(c.same_bits(wanted));
+}
+
 template <class T> class SmallGemm : public testing::Test
 {
 };
