@@ -22,6 +22,7 @@ template <> struct Sve<double> {
     static INLINE long count(svbool_t lanes) { return svcntp_b64(svptrue_b64(), lanes); }
     static INLINE Vector dup(double value) { return svdup_f64(value); }
     static INLINE Vector zero() { return svdup_f64(0); }
+    template <class V> static INLINE Vector same_bits(V v) { return svreinterpret_f64(v); }
 };
 
 template <> struct Sve<float> {
@@ -33,6 +34,7 @@ template <> struct Sve<float> {
     static INLINE long count(svbool_t lanes) { return svcntp_b32(svptrue_b32(), lanes); }
     static INLINE Vector dup(float value) { return svdup_f32(value); }
     static INLINE Vector zero() { return svdup_f32(0); }
+    template <class V> static INLINE Vector same_bits(V v) { return svreinterpret_f32(v); }
 };
 
 template <> struct Sve<__fp16> {
@@ -44,6 +46,22 @@ template <> struct Sve<__fp16> {
     static INLINE long count(svbool_t lanes) { return svcntp_b16(svptrue_b16(), lanes); }
     static INLINE Vector dup(__fp16 value) { return svdup_f16(value); }
     static INLINE Vector zero() { return svdup_f16(0); }
+    template <class V> static INLINE Vector same_bits(V v) { return svreinterpret_f16(v); }
+};
+
+// Whole numbers: indices, and the bits of other elements.
+template <> struct Sve<std::uint64_t> {
+    using Vector = svuint64_t;
+    static INLINE Vector dup(std::uint64_t value) { return svdup_u64(value); }
+    static INLINE Vector index(std::uint64_t first, std::uint64_t step) { return svindex_u64(first, step); }
+    template <class V> static INLINE Vector same_bits(V v) { return svreinterpret_u64(v); }
+};
+
+template <> struct Sve<std::uint32_t> {
+    using Vector = svuint32_t;
+    static INLINE Vector dup(std::uint32_t value) { return svdup_u32(value); }
+    static INLINE Vector index(std::uint32_t first, std::uint32_t step) { return svindex_u32(first, step); }
+    template <class V> static INLINE Vector same_bits(V v) { return svreinterpret_u32(v); }
 };
 
 template <> struct Sve<std::int64_t> {

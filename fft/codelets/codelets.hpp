@@ -6,7 +6,7 @@
 // keeps its columns on the other side:
 //     out[((q*radix + k)*l + j)] = sum over p of in[((p*m + q)*l + j)] * t(j, p) * w^(p*k).
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

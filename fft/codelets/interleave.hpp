@@ -1,6 +1,6 @@
 // Eight rows become neighbours, whose elements lie side by side, and neighbours become rows.
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

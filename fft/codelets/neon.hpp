@@ -145,10 +145,10 @@ template <int R, Direction D> void NeonCodelets<R, D>::last(const FftStage* s, c
 {
     const i64 l = s->l;
     i64 done = 0;
-#if VFFT_BITS == 32
-    done = l / 2 * 2;
-    run<R, Form::fused, Wide, Twiddles::pair, false>(D, {1, l / 2, {1, 2 * R}, {l, 2}, {0, 2 * (R - 1)}}, in, out, s->twiddles);
-#endif
+    if constexpr (sizeof(Wide) > sizeof(One)) {
+        done = l / 2 * 2;
+        run<R, Form::fused, Wide, Twiddles::pair, false>(D, {1, l / 2, {1, 2 * R}, {l, 2}, {0, 2 * (R - 1)}}, in, out, s->twiddles);
+    }
     if (done < l)
         run_single<R, Twiddles::column>(
             D, {1, l - done, {1, R}, {l, 1}, {0, R - 1}}, in + done * R, out + done, s->twiddles + done * (R - 1));

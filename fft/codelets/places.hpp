@@ -1,8 +1,6 @@
 // Places, as gathers and scatters take them.
 #pragma once
-#include "fft/codelets/sve.hpp"  // first: what follows is written with its names
-
-#include "fft/codelets/pointwise.hpp"
+#include "fft/codelets/sve.hpp"
 
 namespace VFFT {
 namespace {

@@ -2,7 +2,7 @@
 #pragma once
 #include <type_traits>
 
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

@@ -6,7 +6,7 @@
 //   type III   samples reversed, odd results negated
 //   type IV    samples reversed, odd results negated
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

@@ -5,7 +5,7 @@
 #pragma once
 #include <algorithm>
 
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 #include "simd/sve.hpp"
 
 namespace VFFT {

@@ -1,6 +1,6 @@
 // The direct codelets of real transforms as the planner sees them: a call transforms a whole batch of one small length.
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

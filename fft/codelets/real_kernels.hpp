@@ -1,6 +1,6 @@
 // The passes before and after the complex transforms through which real ones are computed. All arrays are dense.
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

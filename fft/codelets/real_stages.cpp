@@ -70,34 +70,31 @@ INLINE svfloat64_t reversed(svfloat64_t v)
     return svtbl(v, sveor_x(svptrue_b64(), from_last, 1));
 }
 
-// Complex numbers that lie R apart, from p on: their addresses, to which instructions can add a few places more. Half precision has
-// only indices.
-#if VFFT_BITS == 64
-template <int R> INLINE svuint64_t places(const Cpx* p)
+// Complex numbers that lie R apart, from p on: their addresses, to which instructions can add a few places more. Half precision, whose
+// lanes are too short for addresses, has indices.
+template <int R> INLINE Index places(const Cpx* p)
 {
-    const svuint64_t re = svindex_u64(reinterpret_cast<u64>(p), R * sizeof(Cpx));
-    return svzip1(re, svadd_x(svptrue_b64(), re, sizeof(Real)));
+    if constexpr (sizeof(Real) == 2) return Bits::index(0, R);
+    const Index first = Bits::index(reinterpret_cast<u64>(p), R * sizeof(Cpx));
+    if constexpr (Place::parts == 1) return first;
+    return svzip1(first, svadd_x(svptrue_b64(), first, sizeof(Real)));
 }
-INLINE Vector load_from(const Cpx*, Index places, i64 more, svbool_t here)
+INLINE Vector load_from(const Cpx*, svuint64_t places, i64 more, svbool_t here)
 {
-    return svld1_gather_offset_f64(here, places, more * sizeof(Cpx));
+    return Sve<Real>::same_bits(svld1_gather_offset_u64(here, places, more * sizeof(Cpx)));
 }
-INLINE void store_to(Cpx*, Index places, i64 more, svbool_t here, Vector v) { svst1_scatter_offset(here, places, more * sizeof(Cpx), v); }
-#elif VFFT_BITS == 32
-template <int R> INLINE svuint64_t places(const Cpx* p) { return svindex_u64(reinterpret_cast<u64>(p), R * sizeof(Cpx)); }
-INLINE Vector load_from(const Cpx*, Index places, i64 more, svbool_t here)
-{
-    return svreinterpret_f32(svld1_gather_offset_u64(here, places, more * sizeof(Cpx)));
-}
-INLINE void store_to(Cpx*, Index places, i64 more, svbool_t here, Vector v)
+INLINE void store_to(Cpx*, svuint64_t places, i64 more, svbool_t here, Vector v)
 {
     svst1_scatter_offset(here, places, more * sizeof(Cpx), svreinterpret_u64(v));
 }
-#else
-template <int R> INLINE svuint32_t places(const Cpx*) { return svindex_u32(0, R); }
-INLINE Vector load_from(const Cpx* p, Index places, i64 more, svbool_t here) { return gather(here, p + more, places); }
-INLINE void store_to(Cpx* p, Index places, i64 more, svbool_t here, Vector v) { scatter(here, p + more, places, v); }
-#endif
+INLINE Vector load_from(const Cpx* p, svuint32_t places, i64 more, svbool_t here)
+{
+    return Sve<Real>::same_bits(svld1_gather_index(here, reinterpret_cast<const u32*>(p + more), places));
+}
+INLINE void store_to(Cpx* p, svuint32_t places, i64 more, svbool_t here, Vector v)
+{
+    svst1_scatter_index(here, reinterpret_cast<u32*>(p + more), places, svreinterpret_u32(v));
+}
 
 // The places of the next vector.
 template <int R> INLINE Index next(Index places) { return svadd_x(svptrue_b8(), places, R * (sizeof(Real) == 2 ? svcntw() : svcntb())); }

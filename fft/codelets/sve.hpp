@@ -4,6 +4,7 @@
 #include "simd/complex_sve.hpp"  // first: the butterflies below are written with its names
 
 #include "fft/codelets/columns.hpp"
+#include "fft/codelets/pointwise.hpp"
 #include "fft/codelets/transform.hpp"
 
 namespace VFFT {
@@ -11,36 +12,33 @@ namespace {
 
 using Vector = Sve<Real>::Vector;
 
-// One complex number everywhere, and complex numbers that lie `step` apart.
-#if VFFT_BITS == 64
-using Index = svuint64_t;
-INLINE Vector repeat(const Cpx* p) { return svld1rq(svptrue_b64(), &p->re); }
+// Complex numbers that don't lie side by side move as whole numbers, and those of double precision, which are too long for one, by
+// halves.
+using Bits = Sve<Place::Index>;
+using Index = Bits::Vector;
+INLINE Vector gather(svbool_t here, const void* p, Index i)
+{
+    return Sve<Real>::same_bits(svld1_gather_index(here, static_cast<const Place::Index*>(p), i));
+}
+INLINE void scatter(svbool_t here, void* p, Index i, Vector v)
+{
+    svst1_scatter_index(here, static_cast<Place::Index*>(p), i, Bits::same_bits(v));
+}
+
+// The indices of those that lie `step` apart.
 INLINE Index every(i64 step)
 {
-    const svuint64_t lane = svindex_u64(0, 1), part = svand_x(svptrue_b64(), lane, 1);
+    if constexpr (Place::parts == 1) return Bits::index(0, step);
+    const Index lane = Bits::index(0, 1), part = svand_x(svptrue_b64(), lane, 1);
     return svmla_x(svptrue_b64(), part, svlsr_x(svptrue_b64(), lane, 1), 2 * step);
 }
-INLINE Vector gather(svbool_t here, const void* p, Index i) { return svld1_gather_index(here, static_cast<const double*>(p), i); }
-INLINE void scatter(svbool_t here, void* p, Index i, Vector v) { svst1_scatter_index(here, static_cast<double*>(p), i, v); }
-#elif VFFT_BITS == 32
-using Index = svuint64_t;
-INLINE Vector repeat(const Cpx* p) { return svreinterpret_f32(svdup_u64(*reinterpret_cast<const u64*>(p))); }
-INLINE Index every(i64 step) { return svindex_u64(0, step); }
-INLINE Vector gather(svbool_t here, const void* p, Index i)
+
+// One complex number everywhere.
+INLINE Vector repeat(const Cpx* p)
 {
-    return svreinterpret_f32(svld1_gather_index(here, static_cast<const u64*>(p), i));
+    if constexpr (Place::parts == 2) return svld1rq(svptrue_b64(), &p->re);
+    return Sve<Real>::same_bits(Bits::dup(*reinterpret_cast<const Place::Index*>(p)));
 }
-INLINE void scatter(svbool_t here, void* p, Index i, Vector v) { svst1_scatter_index(here, static_cast<u64*>(p), i, svreinterpret_u64(v)); }
-#else
-using Index = svuint32_t;
-INLINE Vector repeat(const Cpx* p) { return svreinterpret_f16(svdup_u32(*reinterpret_cast<const u32*>(p))); }
-INLINE Index every(i64 step) { return svindex_u32(0, step); }
-INLINE Vector gather(svbool_t here, const void* p, Index i)
-{
-    return svreinterpret_f16(svld1_gather_index(here, static_cast<const u32*>(p), i));
-}
-INLINE void scatter(svbool_t here, void* p, Index i, Vector v) { svst1_scatter_index(here, static_cast<u32*>(p), i, svreinterpret_u32(v)); }
-#endif
 
 // What the legs of a column but the first are multiplied by: nothing, factors of the whole block, or factors of its own, which
 // lie leg by leg.

@@ -2,7 +2,7 @@
 //
 // A row gives a function and the number of its arguments. They all arrive as addresses; the types of the function itself say
 // which of them are arrays, and which are numbers or plans to be read there.
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 #include "include/vfft.h"
 
 namespace VFFT {

@@ -1,6 +1,6 @@
 // Aligned memory for plans, their tables and their work buffers, and for the arrays of callers.
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

@@ -1,6 +1,6 @@
 // How many threads a plan may use.
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

@@ -1,6 +1,6 @@
 // Twiddle factors: the roots of unity that stages multiply by. All are made at planning; executors call no sine.
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

@@ -1,6 +1,6 @@
 // The product family's parallel runtime, libvupl: optional, and bound when a distributed plan asks for shared memory.
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

@@ -3,7 +3,7 @@
 // The classic transforms cut the first dimension into slabs of whole rows, one slab per process in rank order. The extended
 // ones cut any of three dimensions into ranges, which makes boxes.
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

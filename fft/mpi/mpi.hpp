@@ -7,7 +7,7 @@
 #include <limits>
 #include <new>
 
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

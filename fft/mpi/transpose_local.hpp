@@ -2,7 +2,7 @@
 //
 // An element is h consecutive reals that move together; a matrix of R rows and C columns is stored row after row.
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 
 namespace VFFT {
 

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 #include "tests/fft/mpi/shims.hpp"
 #include "tests/kit/kit.hpp"
 
