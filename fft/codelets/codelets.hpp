@@ -51,4 +51,8 @@ extern const Codelets<StageFn> sve_first, sve_first_strided, sve_first_group, sv
 extern const Codelets<StageFn> sve_last, sve_last_strided, sve_last_group;
 extern const Codelets<StageFn> sve_dit_first, sve_dit_middle, sve_dit_last;
 
+// The fastest last stage for single transforms: sve_last gathers its legs, which takes as many loads as a vector has lanes. Those of
+// 128 bits hold no more than neon_last loads at once.
+const Codelets<StageFn>& choose_last();
+
 }  // namespace VFFT

@@ -1,4 +1,6 @@
 // The tables of complex codelets.
+#include <arm_sve.h>
+
 #include <type_traits>
 #include <utility>
 
@@ -48,5 +50,7 @@ constinit const Codelets<StageFn> sve_last_group = table<StageFn>(1, Radices(), 
 constinit const Codelets<StageFn> sve_dit_first = table<StageFn>(0, Radices(), FAMILY(Sve, dit_first));
 constinit const Codelets<StageFn> sve_dit_middle = table<StageFn>(0, Radices(), FAMILY(Sve, dit_middle));
 constinit const Codelets<StageFn> sve_dit_last = table<StageFn>(0, Radices(), FAMILY(Sve, dit_last));
+
+const Codelets<StageFn>& choose_last() { return has_neon_codelets && svcntb() == 16 ? neon_last : sve_last; }
 
 }  // namespace VFFT

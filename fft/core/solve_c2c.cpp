@@ -100,7 +100,7 @@ bool solve_problem_c2c_1d_direct_sve(FftPlan& plan)
 
 bool solve_problem_c2c_1d_sve(FftPlan& plan)
 {
-    constexpr StageFamilies dense = {&sve_first, &sve_middle, &sve_last};
+    const StageFamilies dense = {&sve_first, &sve_middle, &choose_last()};
     constexpr StageFamilies side_by_side = {&sve_first_group, &sve_middle_group, &sve_last_group};
     if (!suits_a_chain(plan) || (plan.howmany_rank && !goes_side_by_side(plan))) return false;
     if (plan.howmany_rank) return solve_chain<execute_strided_chain>(plan, side_by_side, 2, "execute_1d_neighbours_sve");
