@@ -2,18 +2,20 @@
 
 #include <cmath>
 
-#include "fft/core/twiddle.hpp"
-
 namespace VFFT {
 namespace {
+
+// The factors of radix 24 are a few units beside the nearest numbers. In double precision, convolutions would be several times less
+// accurate with it.
+constexpr std::uint16_t inaccurate = 65535;
 
 // How many instructions a radix takes for a vector of each of its legs, there and back, as counted with 256 bits.
 constexpr struct {
     std::uint8_t radix;
     std::uint16_t cost;
-} costs[] = {{64, 2613}, {37, 2638}, {32, 860}, {31, 1975}, {29, 1678}, {24, 567}, {23, 1142}, {21, 626}, {20, 465}, {19, 806}, {18, 456},
-    {17, 666}, {16, 338}, {15, 370}, {14, 322}, {13, 363}, {12, 242}, {11, 280}, {10, 206}, {9, 198}, {8, 138}, {7, 144}, {6, 104}, {5, 91},
-    {4, 58}, {3, 46}, {2, 24}};
+} costs[] = {{64, 2613}, {37, 2638}, {32, 860}, {31, 1975}, {29, 1678}, {24, by_precision<std::uint16_t>(inaccurate, 567, 567)}, {23, 1142},
+    {21, 626}, {20, 465}, {19, 806}, {18, 456}, {17, 666}, {16, 338}, {15, 370}, {14, 322}, {13, 363}, {12, 242}, {11, 280}, {10, 206},
+    {9, 198}, {8, 138}, {7, 144}, {6, 104}, {5, 91}, {4, 58}, {3, 46}, {2, 24}};
 
 constexpr double cost_around = 15;  // of the product and of bringing and fetching the data, for a vector
 
@@ -86,7 +88,7 @@ ConvolutionChain find_convolution_chain(i64 least, i64 most, i64 width)
 // The sequences are part of the columns of the stages before `split`, and further columns of the others, whose twiddle factors repeat for
 // them by pieces.
 void Convolution::make_stages(
-    FftStage* stage, const StageFamilies& families, const Factors& order, i64 sign, int split, i64 piece, Cpx*& table)
+    FftStage* stage, const StageFamilies& families, const Factors& order, const Roots& roots, i64 sign, int split, i64 piece, Cpx*& table)
 {
     i64 l = 1;
     for (int s = 0; s < order.count; ++s) {
@@ -95,7 +97,7 @@ void Convolution::make_stages(
         stage[s] = {codelets.find(radix, sign), u64(m * in_m), u64(l * in_l), 1, 1, table, u64(radix), sign, 0, 0};
         if (s > 0) {
             const i64 factors = (radix - 1) * l;
-            twiddles(table, length, radix, l, m, sign, codelets.twiddle_group);
+            twiddles(table, roots, radix, l, m, sign, codelets.twiddle_group);
             if (in_l > 1) repeat_pieces(table, factors, piece, width);
             table += factors * in_l;
         }
@@ -108,8 +110,10 @@ void Convolution::build(i64 back_sign, Cpx* tables)
     spectrum = tables, tables += length * width;
     Factors reversed = chain;
     std::reverse(reversed.radix, reversed.radix + chain.count);
-    make_stages(there, {&sve_first, &sve_middle, &sve_last}, chain, -1, chain.count - 1, 1, tables);
-    make_stages(back, {&sve_dit_first, &sve_dit_middle, &sve_dit_last}, reversed, back_sign, 1, piece, tables);
+    const Roots roots(length);
+    const auto& last = width == 1 ? choose_last() : sve_last;  // which alone has factors that can be repeated
+    make_stages(there, {&sve_first, &sve_middle, &last}, chain, roots, -1, chain.count - 1, 1, tables);
+    make_stages(back, {&sve_dit_first, &sve_dit_middle, &sve_dit_last}, reversed, roots, back_sign, 1, piece, tables);
 }
 
 void Convolution::fix(Cpx* z)

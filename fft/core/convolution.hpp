@@ -4,10 +4,12 @@
 // Nobody minds the order of the numbers in between, so it is the one in which every stage works on whole vectors, however few
 // sequences there are. With r, the last radix of the chain, pieces of r elements of each sequence lie side by side.
 #pragma once
+#include <cmath>
 #include <utility>
 
 #include "fft/codelets/pointwise.hpp"
 #include "fft/core/stages.hpp"
+#include "fft/core/twiddle.hpp"
 
 namespace VFFT {
 
@@ -28,9 +30,12 @@ public:
     i64 length, width;  // of a sequence, and how many there are
 
     explicit Convolution(const ConvolutionChain& chain)
-        : length(chain.length), width(chain.width), chain(chain), piece(chain.radix[chain.count - 1])
+        : length(chain.length), width(chain.width), chain(chain), piece(chain.radix[std::max(chain.count - 1, 0)])
     {
     }
+
+    // About as many as it takes for each sequence. Infinitely many: there is no such chain.
+    double count_instructions() const { return chain.count ? chain.cost : INFINITY; }
 
     // How many numbers its tables take, and the sequences with spare memory and another number for each between the two.
     i64 table_size() const { return 4 * length * width; }
@@ -61,7 +66,8 @@ protected:
     FftStage there[most_convolution_stages], back[most_convolution_stages];
     Cpx* spectrum;
 
-    void make_stages(FftStage* stage, const StageFamilies& families, const Factors& order, i64 sign, int split, i64 piece, Cpx*& table);
+    void make_stages(FftStage* stage, const StageFamilies& families, const Factors& order, const Roots& roots, i64 sign, int split,
+        i64 piece, Cpx*& table);
 
     // With every stage the buffers change places. Returns the one with the result.
     Cpx* run_stages(const FftStage* stage, Cpx* z, Cpx* other) const

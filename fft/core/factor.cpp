@@ -221,17 +221,16 @@ constexpr std::uint8_t radices[] = {64, 32, 16, 37, 31, 29, 24, 23, 21, 20, 19, 
 
 Factors find_tuned(u64 n, std::span<const Row> table)
 {
+    Factors factors;
     for (const Row& row : table) {
-        Factors factors;
         u64 product = 1;
-        for (const u64 radix : row.radix) {
-            if (radix == 0) break;
-            factors.radix[factors.count++] = radix;
-            product *= radix;
-        }
-        if (product == n) return factors;
+        for (const u64 radix : row.radix) product *= std::max<u64>(radix, 1);
+        if (product != n) continue;
+        for (const u64 radix : row.radix)
+            if (radix) factors.radix[factors.count++] = radix;
+        break;
     }
-    return {};
+    return factors;
 }
 
 // Always the first radix that divides what is left. What none of them divides becomes the first stage.

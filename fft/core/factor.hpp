@@ -7,7 +7,7 @@
 
 namespace VFFT {
 
-constexpr int max_stages = 64;
+constexpr int max_stages = 32;  // no 64-bit length has more than 5^27
 
 // The radices of the stages in order. A count of 0: there is no such chain.
 struct Factors {
@@ -26,7 +26,7 @@ bool fft_is_prime(u64 n);                // 0 and 1 count as prime
 
 // The smallest number whose powers modulo a prime p are all numbers from 1 to p-1, and products modulo p.
 i64 fft_find_root(i64 p);
-inline i64 multiply_modulo(i64 a, i64 b, i64 p) { return i64(__int128(a) * b % p); }
+inline i64 multiply_modulo(i64 a, i64 b, i64 p) { return p <= u32(-1) ? u64(a) * u64(b) % u64(p) : i64(__int128(a) * b % p); }
 
 constexpr bool fft_is_power_of_two(u64 n) { return (n & (n - 1)) == 0; }
 

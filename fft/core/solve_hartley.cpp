@@ -48,8 +48,9 @@ void prepare(const FftPlan& plan, Hartley& data, RealPlace* places, Cpx* kernel)
     const i64 p = plan.dims[0].n, others = p - 1, root = fft_find_root(p);
     RealPlace *const from = places, *const to = places + others;
     Real* const x = static_cast<Real*>(plan.work);
+    const Roots roots(p);
     for (i64 k = 0, power = 1; k < others; ++k, power = multiply_modulo(power, root, p)) {
-        const Cpx angle = fft_twiddle_exact(power, p);
+        const Cpx angle = roots(power);
         const Real value = Real((double(angle.re) + double(angle.im)) / double(data.length));
         const i64 back = k ? others - k : 0;
         from[k] = to[back] = power;

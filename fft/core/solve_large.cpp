@@ -28,8 +28,9 @@ bool solve_problem_c2c_1d_large(FftPlan& plan)
     const i64 b = n / a;
     Cpx* const rotation = plan.create_data<Cpx>(n * sizeof(Cpx));
     if (!rotation || !plan.create_work(n * sizeof(Cpx)) || !fft_plan_create_children(plan, 2)) return false;
+    const Roots roots(n);
     for (i64 k = 0; k < a; ++k)
-        for (i64 j = 0; j < b; ++j) rotation[k * b + j] = fft_twiddle_exact(plan.sign * j * k, n);
+        for (i64 j = 0; j < b; ++j) rotation[k * b + j] = roots(plan.sign * j * k);
     child(plan, 0).shape({a, b, b}).batch({b, 1, 1}).on(plan.in, plan.work);
     child(plan, 1).as(Kind::rotated_rows, plan.sign).shape({b, 1, a}).batch({a, b, 1}).on(plan.work, plan.out).rotate = rotation;
     plan.install<execute_large>("execute_c2c_1d_large");

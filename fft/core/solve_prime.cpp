@@ -17,11 +17,12 @@ namespace {
 // prepares its tables, and may use the work space for that. It runs on `width` sequences at once, whose elements are m apart.
 
 struct Definition : OddLength {
-    static constexpr i64 width = 1, least_memory = 1;  // the latter for each element
+    static constexpr i64 width = 1;
 
     // As counted with 256 bits, for groups of rows and, in each, blocks of vectors.
-    static double count_instructions(i64 p, i64)
+    double count_instructions() const
     {
+        const i64 p = 2 * half + 1;
         constexpr i64 bytes = sizeof(Real), lanes = 32 / bytes;
         const i64 vectors = (p / 2 + lanes) / lanes, blocks = (vectors + 5) / 6, groups = (p / 2 + group - 1) / group;
         return p > 255 ? INFINITY : double(groups * (24 * vectors + (10 + 4 * bytes) * blocks) + (38 + bytes) * vectors);
@@ -37,10 +38,11 @@ struct Definition : OddLength {
         Real* factor = &tables[2 * (half + 1)].re;
         places = up, mirrored = down, factors = factor;
         for (i64 k = 0; k <= half; ++k) up[k] = Place::of(k * m), down[k] = Place::of((p - k) % p * m);
+        const Roots roots(p);
         for (i64 first = 1; first <= half; first += group)
             for (const auto part : {&Cpx::re, &Cpx::im})
                 for (i64 j = first; j < first + group; ++j, factor += half + 1)
-                    for (i64 k = 0; j <= half && k <= half; ++k) factor[k] = fft_twiddle_exact(sign * j * k, p).*part;
+                    for (i64 k = 0; j <= half && k <= half; ++k) factor[k] = roots(sign * (j * k % p)).*part;
     }
 
     void run(const Cpx* x, Cpx* y, Cpx* work) const { transform(x, y, work); }
@@ -49,36 +51,33 @@ struct Definition : OddLength {
 // As many sequences are convolved at once as fit the second-level cache with all tables, but without a rest.
 ConvolutionChain find_chain(i64 least, i64 most, i64 m)
 {
+    if (!fft_has_memory(8 * least * sizeof(Cpx))) return {};  // asked before any search
     i64 width = std::clamp<i64>(65536 / sizeof(Cpx) / least, 1, m);
     while (m % width) --width;
     return find_convolution_chain(least, most, width);
 }
-
-double count_instructions(const ConvolutionChain& chain) { return chain.count ? chain.cost : INFINITY; }
 
 // For a prime p, the numbers 1 to p-1 are the powers of one of them. In the order of their exponents, x without x[0] is
 // convolved to the result without its sum, in reverse.
 struct Rader : Convolution {
     const Place* places;  // of x in that order, and of x[0] behind
 
-    static constexpr i64 least_memory = 8;
-    static double count_instructions(i64 p, i64 m)
+    Rader(i64 p, i64 m)
+        : Convolution(fft_is_prime(p) && !fft_has_large_prime_factor(p - 1) ? find_chain(p - 1, p - 1, m) : ConvolutionChain())
     {
-        return fft_is_prime(p) && !fft_has_large_prime_factor(p - 1) ? VFFT::count_instructions(find_chain(p - 1, p - 1, m)) : INFINITY;
     }
-
-    Rader(i64 p, i64 m) : Convolution(find_chain(p - 1, p - 1, m)) {}
     i64 table_size() const { return Convolution::table_size() + (length + 1) * width; }
 
     void prepare(i64 p, i64 m, i64 sign, Cpx* tables, Cpx* z)
     {
         Place* const place_of = reinterpret_cast<Place*>(tables + Convolution::table_size());
         places = place_of;
+        const Roots roots(p);
         const i64 root = fft_find_root(p);
         for (i64 k = 0, power = 1; k < length; ++k, power = multiply_modulo(power, root, p))
             for (i64 q = 0; q < width; ++q) {
                 place_of[place(k, q)] = Place::of(power * m + q);
-                z[place(k ? length - k : 0, q)] = fft_twiddle_exact(sign * power, p);
+                z[place(k ? length - k : 0, q)] = roots(sign * power);
             }
         for (i64 q = 0; q < width; ++q) place_of[length * width + q] = Place::of(q);
         build(-1, tables);  // the second reversal brings the result into the order of the data
@@ -100,15 +99,13 @@ struct Rader : Convolution {
 // For any p: as 2jk = j^2 + k^2 - (k-j)^2, the transform is a convolution between two products with the same chirp, whose
 // phase grows with the square of the index.
 struct Bluestein : Convolution {
+    const bool dense;  // a single sequence, for which places aren't needed
     const Place* places;
     const Cpx* chirp;
     i64 used, whole;  // places in pieces that hold any data, and in those that hold nothing else
 
-    static constexpr i64 least_memory = 16;
-    static double count_instructions(i64 p, i64 m) { return VFFT::count_instructions(find_chain(2 * p - 1, 5 * p / 2, m)); }
-
-    Bluestein(i64 p, i64 m) : Convolution(find_chain(2 * p - 1, 5 * p / 2, m)) {}
-    i64 table_size() const { return Convolution::table_size() + 2 * length * width; }
+    Bluestein(i64 p, i64 m) : Convolution(find_chain(2 * p - 1, 5 * p / 2, m)), dense(m == 1) {}
+    i64 table_size() const { return Convolution::table_size() + (dense ? 1 : 2) * length * width; }
 
     // What is left of the last piece stands for the first element, times 0.
     void prepare(i64 p, i64 m, i64 sign, Cpx* tables, Cpx* z)
@@ -117,12 +114,13 @@ struct Bluestein : Convolution {
         Place* const place_of = reinterpret_cast<Place*>(factor + length * width);
         places = place_of, chirp = factor;
         whole = place(p / piece * piece, 0), used = width == 1 ? p : whole + piece * width;
-        for (i64 k = 0; k < piece; ++k)
+        for (i64 k = 0; !dense && k < piece; ++k)
             for (i64 q = 0; q < width; ++q) place_of[whole + q * piece + k] = Place::of(q);
+        const Roots roots(2 * p);
         for (i64 k = 0, square = 0; k < p; square = (square + 2 * k + 1) % (2 * p), ++k) {  // k*k modulo 2p
-            const Cpx phase = fft_twiddle_exact(sign * square, 2 * p), conjugate = {phase.re, Real(-phase.im)};
+            const Cpx phase = roots(sign * square), conjugate = {phase.re, Real(-phase.im)};
             for (i64 q = 0; q < width; ++q) {
-                place_of[place(k, q)] = Place::of(k * m + q);
+                if (!dense) place_of[place(k, q)] = Place::of(k * m + q);
                 factor[place(k, q)] = phase;
                 z[place(k, q)] = z[place(k ? length - k : 0, q)] = conjugate;
             }
@@ -133,9 +131,11 @@ struct Bluestein : Convolution {
 
     void run(const Cpx* x, Cpx* y, Cpx* z) const
     {
-        gather(x, places, chirp, z, used);
+        if (dense) multiply(x, chirp, z, used);
+        else gather(x, places, chirp, z, used);
         std::memset(z + used, 0, (length * width - used) * sizeof(Cpx));
         convolve(z, [](Cpx*) {});
+        if (dense) return multiply(z, chirp, y, used);
         scatter(z + whole, places + whole, chirp + whole, y, used - whole);  // its zeros are overwritten by the first elements
         scatter(z, places, chirp, y, whole);
     }
@@ -152,36 +152,56 @@ template <class Way> void execute_prime(const FftPlan& plan, const Cpx* in, Cpx*
     });
 }
 
-// Takes a problem if no other way is faster, or to have it measured.
-template <class Way, class... Others> bool solve(FftPlan& plan, const char* executor)
+// Whether the problem is one for this file. Then it is m transforms of length p, and stages for the other factors.
+bool has_odd_length(const FftPlan& plan)
 {
-    constexpr StageFamilies families = {nullptr, &sve_middle, &sve_last};
     const i64 n = plan.dims[0].n;
-    if (plan.kind != Kind::c2c || plan.split || !plan.is_single_1d() || plan.scale.scale || !fft_has_large_prime_factor(n)) return false;
-    if (u64(n) > std::numeric_limits<Place::Index>::max() / Place::parts) return false;
-    const Factors factors = fft_factor_c2c(plan, n);
-    const i64 p = factors.radix[0], m = n / p;
-    if (!fft_has_memory((Way::least_memory * p + 3 * n) * sizeof(Cpx))) return false;  // asked before any search
-    const double cost = Way::count_instructions(p, m);
-    if (cost == INFINITY || (!plan.measure && ((Others::count_instructions(p, m) < cost) || ...))) return false;
+    return plan.kind == Kind::c2c && !plan.split && plan.is_single_1d() && !plan.scale.scale && fft_has_large_prime_factor(n) &&
+           u64(n) <= std::numeric_limits<Place::Index>::max() / Place::parts && fft_has_memory(3 * n * sizeof(Cpx));
+}
 
-    const Way sizes(p, m);
-    if (!plan.create_work((sizes.work_size() + 2 * n) * sizeof(Cpx))) return false;
+template <class Way> bool solve(FftPlan& plan, const Factors& factors, const Way& sizes, const char* executor)
+{
+    const StageFamilies families = {nullptr, &sve_middle, &choose_last()};
+    const i64 n = plan.dims[0].n, p = factors.radix[0];
+    if (sizes.count_instructions() == INFINITY || !plan.create_work((sizes.work_size() + 2 * n) * sizeof(Cpx))) return false;
     plan.install<execute_prime<Way>>(executor);
     const auto build = [&](const Factors& order) {
         if (!fft_stage_list_build(plan, families, order, sizeof(Way) + sizes.table_size() * sizeof(Cpx))) return false;
         Way* const way = new (plan.get_data<FftStageList>().first_tables) Way(sizes);
-        way->prepare(p, m, plan.sign, reinterpret_cast<Cpx*>(way + 1), static_cast<Cpx*>(plan.work));
+        way->prepare(p, n / p, plan.sign, reinterpret_cast<Cpx*>(way + 1), static_cast<Cpx*>(plan.work));
         return true;
     };
     return build(factors) && (!plan.measure || measure_stage_orders(plan, factors, 1, build));
 }
 
+template <class Way> bool solve(FftPlan& plan, const char* executor)
+{
+    if (!has_odd_length(plan)) return false;
+    const Factors factors = fft_factor_c2c(plan, plan.dims[0].n);
+    const i64 p = factors.radix[0];
+    return solve(plan, factors, Way(p, plan.dims[0].n / p), executor);
+}
+
 }  // namespace
 
-bool solve_problem_c2c_1d_odd_sve(FftPlan& plan) { return solve<Definition, Rader, Bluestein>(plan, "execute_1d_odd_sve"); }
+// Takes the way with the fewest instructions. The other two solvers are for measured plans, and for those that lack the memory for it.
+bool solve_problem_c2c_1d_odd_sve(FftPlan& plan)
+{
+    if (plan.measure) return solve<Definition>(plan, "execute_1d_odd_sve");
+    if (!has_odd_length(plan)) return false;
+    const Factors factors = fft_factor_c2c(plan, plan.dims[0].n);
+    const i64 p = factors.radix[0], m = plan.dims[0].n / p;
+    const Definition definition(p, m);
+    const Rader rader(p, m);
+    const Bluestein bluestein(p, m);
+    const double convolved = std::min(rader.count_instructions(), bluestein.count_instructions());
+    if (definition.count_instructions() <= convolved) return solve(plan, factors, definition, "execute_1d_odd_sve");
+    if (rader.count_instructions() <= convolved) return solve(plan, factors, rader, "execute_1d_rader_sve");
+    return solve(plan, factors, bluestein, "execute_1d_bluestein_sve");
+}
 
-bool solve_problem_c2c_1d_rader_sve(FftPlan& plan) { return solve<Rader, Bluestein>(plan, "execute_1d_rader_sve"); }
+bool solve_problem_c2c_1d_rader_sve(FftPlan& plan) { return solve<Rader>(plan, "execute_1d_rader_sve"); }
 
 bool solve_problem_c2c_1d_bluestein_sve(FftPlan& plan) { return solve<Bluestein>(plan, "execute_1d_bluestein_sve"); }
 

@@ -28,7 +28,7 @@ constexpr struct {
 
 // Tries all radices for the next stage of a chain that has brought spectra of length l together. Those behind the real end come in
 // falling order. Most vectors are short at one end of the chain.
-void search(u64 n, u64 l, u64 together, const Chain& chain, Chain& best)
+void search(u64 n, u64 l, u64 together, Chain& chain, Chain& best)
 {
     if (best.count && chain.cost >= best.cost) return;
     if (l == n) {
@@ -41,12 +41,13 @@ void search(u64 n, u64 l, u64 together, const Chain& chain, Chain& best)
         if (n / l % radix || !in_order || !(real_end ? for_reals : for_bins)) continue;
         const auto vectors = [](u64 numbers) { return (numbers * sizeof(Cpx) + 31) / 32; };
         const u64 m = n / (l * radix), bins = l / 2 + 1;
-        Chain longer = chain;
-        longer.radix[longer.count++] = radix;
-        if (real_end) longer.cost += 20 + 2 * radix + vectors((m * together + 1) / 2) * for_reals;
-        else if (m * together == 1) longer.cost += 30 + 3 * radix + vectors(bins) * for_bins;
-        else longer.cost += 30 + 3 * radix + bins * (12 + radix + vectors(m * together) * for_bins * 7 / 8);
-        search(n, l * radix, together, longer, best);
+        const u64 cost = chain.cost;
+        chain.radix[chain.count++] = radix;
+        if (real_end) chain.cost += 20 + 2 * radix + vectors((m * together + 1) / 2) * for_reals;
+        else if (m * together == 1) chain.cost += 30 + 3 * radix + vectors(bins) * for_bins;
+        else chain.cost += 30 + 3 * radix + bins * (12 + radix + vectors(m * together) * for_bins * 7 / 8);
+        search(n, l * radix, together, chain, best);
+        --chain.count, chain.cost = cost;
     }
 }
 
@@ -58,8 +59,8 @@ void execute_one_stage(const FftPlan& plan, const Cpx* in, Cpx* out)
 
 Chain find_chain(i64 n, i64 together)
 {
-    Chain best;
-    if (n > 1) search(n, 1, together, {}, best);
+    Chain chain, best;
+    if (n > 1) search(n, 1, together, chain, best);
     return best;
 }
 
@@ -100,6 +101,7 @@ bool build_stages(FftPlan& plan, const Factors& chain)
     Cpx* table;
     FftStageList* const list = fft_stage_list_create(plan, chain.count, n + chain.count * largest_radix, table);
     if (!list) return false;
+    const Roots roots(n);
     u64 l = 1;
     for (u64 s = 0; s <= last; ++s) {
         const u64 from_real_end = backward ? last - s : s, radix = chain.radix[from_real_end], m = n / (l * radix);
@@ -112,7 +114,7 @@ bool build_stages(FftPlan& plan, const Factors& chain)
         else {
             const u64 bins = (backward ? m : l) / 2 + 1;
             const bool leg_by_leg = place == StagePlace::complex_end && !neighbours;
-            twiddles(table, n, radix, bins, backward ? l : m, plan.sign, leg_by_leg ? 0 : 1);
+            twiddles(table, roots, radix, bins, backward ? l : m, plan.sign, leg_by_leg ? 0 : 1);
             table += (radix - 1) * bins;
         }
         l *= radix;

@@ -25,6 +25,7 @@ bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Fa
     Cpx* table;
     FftStageList* const list = fft_stage_list_create(plan, factors.count, dimension.n, table, first_bytes);
     if (!list) return false;
+    const Roots roots(dimension.n);
     u64 l = 1, m = dimension.n;
     for (u64 s = 0; s <= last; ++s) {
         const u64 radix = factors.radix[s];
@@ -39,7 +40,7 @@ bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Fa
             if (!stage.codelet) return false;
         }
         if (s > 0) {
-            twiddles(table, dimension.n, radix, l, m, plan.sign, family->twiddle_group);
+            twiddles(table, roots, radix, l, m, plan.sign, family->twiddle_group);
             table += (radix - 1) * l;
         }
         l *= radix;

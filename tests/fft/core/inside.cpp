@@ -56,8 +56,10 @@ TEST(Twiddles, MirrorExactlyAndLieInBlocks)
         EXPECT_TRUE(equal(fft_twiddle_exact(0, n), 1, 0) && equal(fft_twiddle_exact(-n, n), 1, 0));
         EXPECT_TRUE(equal(fft_twiddle_exact(n / 4, n), 0, 1) && equal(fft_twiddle_exact(-n / 4, n), 0, -1));
         EXPECT_TRUE(equal(fft_twiddle_exact(n / 2, n), -1, 0));
+        const Roots roots(n);
         for (i64 k = 0; k < n; ++k) {
             const Cpx a = fft_twiddle_exact(k, n), b = fft_twiddle_exact(n - k, n);
+            EXPECT_TRUE(equal(roots(k), a.re, a.im) && equal(roots(k - n), a.re, a.im)) << k << " of " << n;
             EXPECT_TRUE(a.re == b.re && a.im == -b.im) << k << " of " << n;
             EXPECT_NEAR(a.re, std::cos(2 * M_PI * k / n), accuracy);
             EXPECT_NEAR(a.im, std::sin(2 * M_PI * k / n), accuracy);
@@ -69,7 +71,7 @@ TEST(Twiddles, MirrorExactlyAndLieInBlocks)
         {2, {1, 11, 2, 12, 21, 31, 22, 32, 41, 42}}, {0, {1, 11, 21, 31, 41, 2, 12, 22, 32, 42}}};
     for (const auto& [width, places] : layouts) {
         Cpx table[2 * l];
-        twiddles(table, n, 3, l, m, -1, width);
+        twiddles(table, Roots(n), 3, l, m, -1, width);
         for (u64 i = 0; i < 2 * l; ++i) {
             const Cpx expected = fft_twiddle_exact(-i64(places[i] / 10 * (places[i] % 10) * m), n);
             EXPECT_TRUE(equal(table[i], expected.re, expected.im)) << "width " << width << " place " << i;
@@ -258,6 +260,20 @@ TEST(Convolutions, HaveFastLengths)
             EXPECT_LE(chain.cost, find_convolution_chain(length, length, width).cost) << p;
         }
     EXPECT_EQ(find_convolution_chain(41, 41, 1).count, 0);
+}
+
+TEST(Convolutions, AreAsAccurateAsOtherTransforms)
+{
+    for (const int n : {167, 193, 227, 263, 269, 283, 1009}) {  // an impulse, whose spectrum is known exactly
+        FftPlan plan(complex_1d(n, 1));
+        ASSERT_TRUE(fft_planner_plan(plan));
+        std::vector<Cpx> in(n), out(n);
+        in[1].re = 1;
+        plan.run(in.data(), out.data());
+        fft::Values result;
+        for (const Cpx y : out) result.emplace_back(y.re, y.im);
+        EXPECT_LE(fft::error(result, fft::roots(n, 1)), 2.5 * by_precision(0x1p-53, 0x1p-24, 0x1p-11) * std::sqrt(std::log2(n))) << n;
+    }
 }
 
 TEST(Planner, TakesTheFirstSolverThatAccepts)
