@@ -1,5 +1,6 @@
 #include "fft/core/measure.hpp"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 
@@ -34,12 +35,20 @@ bool can_measure(const FftPlan& plan)
            (!plan.split || ((plan.in_imaginary || plan.kind == Kind::r2c) && (plan.out_imaginary || plan.kind == Kind::c2r)));
 }
 
-double measure(const FftPlan& plan)
+double measure(const FftPlan& plan, double best)
 {
-    plan.run(plan.in, plan.out);
-    const double start = seconds();
-    for (int repeat = 0; repeat < 4; ++repeat) plan.run(plan.in, plan.out);
-    return seconds() - start;
+    constexpr double long_enough = 1e-5;  // for the clock
+    const auto run = [&](int count) {
+        const double start = seconds();
+        for (int i = 0; i < count; ++i) plan.run(plan.in, plan.out);
+        return (seconds() - start) / count;
+    };
+    const double cold = run(1);  // its data and tables may not be in the caches yet
+    if (cold > 2 * best) return cold;
+    const int count = cold < long_enough ? 10 : 1;
+    double fastest = run(count);  // others may have been disturbed
+    for (int repeat = 1; repeat < 4 && fastest < 1.1 * best; ++repeat) fastest = std::min(fastest, run(count));
+    return fastest;
 }
 
 }  // namespace VFFT

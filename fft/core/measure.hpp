@@ -1,6 +1,7 @@
 // Measured plans: what takes how long on the arrays that were given for planning. Those are overwritten.
 #pragma once
-#include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "fft/core/factor.hpp"
 
@@ -8,8 +9,8 @@ namespace VFFT {
 
 bool can_measure(const FftPlan& plan);  // whether all its arrays are known
 
-// Seconds that a solved plan takes for a few executions.
-double measure(const FftPlan& plan);
+// Seconds that an execution of a solved plan takes. Once it is clear that those are more than `best`, it is given up.
+double measure(const FftPlan& plan, double best = INFINITY);
 
 // The time that one call of a planning function may spend on measuring runs from its first measurement to its last. Whatever is
 // still to be measured then is left out.
@@ -22,23 +23,24 @@ public:
     static bool is_over();
 };
 
-// Rebuilds a solved plan with its stages in every order, where those before `first` keep their places, and at last in the fastest
-// one. False: build(factors) failed.
+// Rebuilds a solved plan with neighbouring stages exchanged, for as long as that makes it faster: there are too many orders to try all
+// of them. Those before `first` keep their places. False: build(factors) failed.
 template <class Build> bool measure_stage_orders(FftPlan& plan, const Factors& factors, int first, Build build)
 {
-    if (factors.count - first < 2 || !can_measure(plan)) return true;
-    Factors order = factors, fastest = factors;
-    u64 *const begin = order.radix + first, *const end = order.radix + order.count;
+    const int pairs = factors.count - first - 1;
+    if (pairs < 1 || !can_measure(plan)) return true;
+    Factors order = factors;
     double best = measure(plan);
-    std::sort(begin, end);
-    for (int pass = 0; pass < 2; ++pass)  // a measurement can be disturbed, but rarely twice
-        do {
-            if (MeasuringTime::is_over()) return build(fastest);
-            if (!build(order)) return false;
-            const double time = measure(plan);
-            if (time < best) best = time, fastest = order;
-        } while (std::next_permutation(begin, end));
-    return build(fastest);
+    for (int s = 0, in_vain = 0; in_vain < pairs && !MeasuringTime::is_over(); s = (s + 1) % pairs, ++in_vain) {
+        u64 &a = order.radix[first + s], &b = order.radix[first + s + 1];
+        if (a == b) continue;
+        std::swap(a, b);
+        if (!build(order)) return false;
+        const double time = measure(plan, best);
+        if (time < best) best = time, in_vain = 0;
+        else std::swap(a, b);
+    }
+    return build(order);
 }
 
 }  // namespace VFFT

@@ -69,7 +69,7 @@ void find_fastest(FftPlan& plan)
     if (MeasuringTime::is_over()) return;
     int measured = 0;
     walk(candidate, [&] {
-        const double seconds = measure(candidate);
+        const double seconds = measure(candidate, best);
         if (seconds <= best) best = seconds, std::swap<Solution>(plan, candidate);
         return ++measured == 5 || MeasuringTime::is_over();
     });

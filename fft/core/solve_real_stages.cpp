@@ -129,7 +129,9 @@ bool solve_chain(FftPlan& plan, const Chain& chain)
     if (chain.count == 1) plan.install<execute_one_stage>("execute_one_real_stage");
     else if (on_stack) plan.install<execute_two_real_stages>("execute_two_real_stages");
     else plan.install<execute_real_stages>("execute_real_stages");
-    return build_stages(plan, chain) && (chain.count == 1 || on_stack || plan.create_work(2 * bins * sizeof(Cpx)));
+    const auto build = [&](const Factors& order) { return build_stages(plan, order); };
+    if (!build(chain) || (chain.count > 1 && !on_stack && !plan.create_work(2 * bins * sizeof(Cpx)))) return false;
+    return !plan.measure || measure_stage_orders(plan, chain, 1, build);
 }
 
 // With a prime above 13 at its real end, a chain may have more stages than that of a complex transform of half the length. This is
@@ -150,8 +152,7 @@ bool solve_real_stages(FftPlan& plan, Kind kind)
     const auto [n, is, os] = plan.dims[0];
     if (plan.kind != kind || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n > longest) return false;
     const Chain chain = find_chain(n, 1);
-    if (chain.count < 2 || has_too_many_stages(plan, chain) || !solve_chain(plan, chain)) return false;
-    return !plan.measure || measure_stage_orders(plan, chain, 1, [&](const Factors& order) { return build_stages(plan, order); });
+    return chain.count > 1 && !has_too_many_stages(plan, chain) && solve_chain(plan, chain);
 }
 
 // ---- Neighbours go through the stages together, as many as the cache holds ----
