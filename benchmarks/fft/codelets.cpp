@@ -1,6 +1,6 @@
-// The complex codelets in double precision, by radix: a call runs a stage of 512 columns, which are its steps.
+// The codelets of stages in double precision, by radix: a call runs a stage of 512 columns, which are its steps.
 #define VFFT_BITS 64
-#include "fft/codelets/codelets.hpp"
+#include "fft/codelets/real_stages.hpp"
 
 #include <cmath>
 #include <memory>
@@ -12,30 +12,52 @@ namespace {
 using namespace VFFT;
 
 constexpr int columns = 512;
-const std::vector<int> radices = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 32, 37, 64};
 
-// A first stage has all its columns in one block, a last one has each in its own.
-bench::Routine routine(const char* name, const Codelets<StageFn>& codelets, bool last)
+// The radices for which find(radix) has a codelet.
+template <class Find> std::vector<int> radices(Find find)
 {
-    return {name, radices,
+    std::vector<int> found;
+    for (int radix = 2; radix <= 64; ++radix)
+        if (find(radix)) found.push_back(radix);
+    return found;
+}
+
+template <class Find> bench::Routine routine(const char* name, Find find, FftStage stage)
+{
+    return {name, radices(find),
         [](double radix) {
             return bench::Work{5 * columns * radix * std::log2(radix), columns};
         },
-        [=, &codelets](int radix) {
-            const std::shared_ptr<Cpx[]> in(new Cpx[columns * radix]()), out(new Cpx[columns * radix]()),
-                twiddles(new Cpx[columns * radix]());
-            const auto codelet = codelets.find(radix, -1);
+        [=](int radix) {
+            const int room = (columns + 1) * radix;
+            const std::shared_ptr<Cpx[]> in(new Cpx[room]()), out(new Cpx[room]()), twiddles(new Cpx[room]());
             return [=] {
-                const FftStage stage{codelet, last ? 1ul : columns, last ? columns : 1ul, 1, 1, twiddles.get(), u64(radix), -1, 0, 0};
-                codelet(&stage, in.get(), out.get());
+                FftStage all = stage;
+                all.codelet = find(radix), all.radix = radix, all.twiddles = twiddles.get();
+                all.codelet(&all, in.get(), out.get());
             };
         }};
 }
 
 }  // namespace
 
-#define STAGE(name, last) static const bench::Listed name##_codelets(routine(#name, name, last));
-STAGE(neon_first, false)
-STAGE(neon_last, true)
-STAGE(sve_first, false)
-STAGE(sve_last, true)
+// A first stage has all its columns in one block, a last one has each in its own.
+#define STAGE(name, m, l)                       \
+    static const bench::Listed name##_codelets( \
+        routine(#name, [](u64 radix) { return name.find(radix, -1); }, {nullptr, m, l, 1, 1, nullptr, 0, -1, 0, 0}));
+STAGE(neon_first, columns, 1)
+STAGE(neon_last, 1, columns)
+STAGE(sve_first, columns, 1)
+STAGE(sve_last, 1, columns)
+STAGE(sve_dit_first, columns, 1)
+STAGE(sve_dit_last, 1, columns)
+
+// The two ends of a chain for real data: columns of reals, and bins up to the middle one.
+#define REAL_STAGE(name, place, sign, m, l, together)                                                    \
+    static const bench::Listed name##_codelets(                                                          \
+        routine(#name, [](u64 radix) { return find_real_stage(sign, StagePlace::place, radix, false); }, \
+            {nullptr, m, l, together, together, nullptr, 0, sign, 0, 0, together}));
+REAL_STAGE(real_end_forward, real_end, -1, 1, 1, columns)
+REAL_STAGE(real_end_backward, real_end, 1, 1, 1, columns)
+REAL_STAGE(complex_end_forward, complex_end, -1, 1, 2 * columns - 2, 1)
+REAL_STAGE(complex_end_backward, complex_end, 1, 2 * columns - 2, 1, 1)

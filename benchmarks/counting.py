@@ -1,0 +1,89 @@
+"""What a call of a benchmark executes, and about how many cycles that takes on processors that nobody has at hand.
+
+A program of the benchmarks runs twice under emulation, with a few calls more the second time; the difference is theirs. Every block of
+instructions is then scheduled by llvm-mca's model of a processor as if it followed itself. Misses of caches and branches are not in
+it: it judges inner loops for data in the first cache. The models also let a complex multiply-add wait for the whole one before it,
+where real processors forward the sum earlier."""
+import collections
+import os
+import re
+import shutil
+import subprocess
+import sys
+import tempfile
+
+BITS = {"neoverse-v1": 256, "neoverse-v2": 128, "neoverse-n2": 128, "a64fx": 512}  # of a vector, on the processors with models
+FEW, MANY = 2, 6  # calls
+here = os.path.dirname(os.path.abspath(__file__))
+
+# Instructions by the top-level encoding groups of the instruction set.
+KINDS = (
+    ("SVE and SME floating point", lambda word, group: (group == 2 and word >> 29 == 3) or (group == 0 and word >> 31)),
+    ("SVE integer, permute and predicate", lambda word, group: group == 2 and word >> 29 < 3),
+    ("loads and stores", lambda word, group: group == 2 or group & 5 == 4),
+    ("NEON and scalar floating point", lambda word, group: group & 7 == 7),
+    ("branches", lambda word, group: group & 14 == 10),
+    ("other", lambda word, group: True),
+)
+
+
+def kind_of(word):
+    return next(name for name, holds in KINDS if holds(word, word >> 25 & 15))
+
+
+def run(*command, **options):
+    done = subprocess.run(command, text=True, capture_output=True, **options)
+    if done.returncode:
+        sys.exit(done.stderr.strip() or f"{command[0]} failed")
+    return done.stdout
+
+
+def tool(name):
+    found = [path for version in range(30, 18, -1) if (path := shutil.which(f"{name}-{version}"))]
+    return found[0] if found else sys.exit(f"{name} is missing: install llvm-19 or a later one")
+
+
+class Program:
+    """The benchmarks of a library, built."""
+
+    def __init__(self, library):
+        script = 'source "$0/../tools/setup.sh"; set_up >&2; compile "$1" >&2; [ -d "$tree" ] || tree=/; echo "$build"; echo "$tree"'
+        self.build, self.tree = run("bash", "-c", script, here, f"benchmark_{library}").split("\n")[:2]
+        self.path = f"{self.build}/benchmarks/benchmark_{library}"
+        self.plugin = f"{self.build}/benchmarks/blocks.so"
+        if not os.path.exists(self.plugin) or os.path.getmtime(self.plugin) < os.path.getmtime(f"{here}/blocks.c"):
+            run("cc", "-O2", "-shared", "-fPIC", "-fvisibility=hidden", "-o", self.plugin, f"{here}/blocks.c")
+
+    def cases(self):
+        return set(run("qemu-aarch64", "-L", self.tree, self.path, "--benchmark_list_tests").split())
+
+    def blocks(self, case, bits):
+        """How often a call executes each block, (function, words), and how many steps it makes."""
+        counts = collections.Counter()
+        for calls, sign in ((FEW, -1), (MANY, 1)):
+            with tempfile.NamedTemporaryFile("r") as out:
+                environment = dict(os.environ, BLOCKS_OUT=out.name, QEMU_CPU=f"max,sve-default-vector-length={bits // 8}")
+                emulator = ("qemu-aarch64", "-L", self.tree, "-plugin", self.plugin)
+                steps = float(run(*emulator, self.path, f"--calls={calls}", case, env=environment))
+                for line in out:
+                    count, function, *words = line.split()
+                    counts[function, tuple(words)] += sign * int(count)
+        return {block: count / (MANY - FEW) for block, count in counts.items() if count > 0}, steps
+
+
+def schedule(blocks, processor):
+    """The cycles of each block."""
+    iterations = 60
+    data = "".join(" ".join(f"0x{word[i:i + 2]}" for i in (6, 4, 2, 0)) + "\n" for _, words in blocks for word in words)
+    text = run(tool("llvm-mc"), "--disassemble", "-triple=aarch64", "-mattr=+all", input=data)
+    lines = iter([line.strip() for line in text.splitlines() if line.strip() and not line.strip().startswith(".text")])
+    source = []
+    for i, (_, words) in enumerate(blocks):
+        body = [next(lines) for _ in words]
+        known = [line for line in body if not re.match(r"(svc|mrs|msr|dmb|isb|brk|udf|ret|blr?|br)\b", line)]
+        source += [f"# LLVM-MCA-BEGIN {i}", *(known or ["nop"]), "# LLVM-MCA-END"]
+    options = ("--instruction-info=false", "--resource-pressure=false", "--skip-unsupported-instructions=any")
+    out = run(tool("llvm-mca"), "-mtriple=aarch64", f"-mcpu={processor}", "-mattr=+all", f"-iterations={iterations}", *options,
+              input="\n".join(source))
+    cycles = [int(total) / iterations for total in re.findall(r"Total Cycles:\s+(\d+)", out)]
+    return cycles if len(cycles) == len(blocks) else sys.exit("llvm-mca has left out a block")
