@@ -1,8 +1,7 @@
 // The exported planning and execution functions. Every planning function ends in plan_problem.
 #include <algorithm>
 
-#include "fft/core/plan.hpp"
-#include "fft/core/threads.hpp"
+#include "fft/core/request.hpp"
 #include "include/vfft.h"
 
 namespace VFFT {
@@ -11,70 +10,7 @@ namespace {
 using Plan = VFFT_EXPORT(plan);
 using Complex = VFFT_EXPORT(complex);
 
-// Where the data of a transform lie on one side, as the caller says it.
-struct Side {
-    const int* embed;
-    i64 stride, distance;
-};
-
-struct Request {
-    Kind kind;
-    int rank;
-    const int* n;
-    i64 howmany;
-    Side in, out;
-};
-
-// Elements in the innermost row of one side: a half spectrum has n/2 + 1.
-i64 row_length(const Request& request, bool input)
-{
-    const i64 n = request.n[request.rank - 1];
-    return request.kind == (input ? Kind::c2r : Kind::r2c) ? n / 2 + 1 : n;
-}
-
-bool is_valid(const Request& request, const Side& side, bool input)
-{
-    for (int d = 1; side.embed && d < request.rank; ++d)
-        if (side.embed[d] < (d == request.rank - 1 ? row_length(request, input) : request.n[d])) return false;
-    return side.stride >= 1 && (request.howmany == 1 || side.distance >= 1);
-}
-
-bool is_valid(const Request& request)
-{
-    if (!request.n || request.rank < 1 || request.rank > max_rank || request.howmany < 1) return false;
-    if (std::any_of(request.n, request.n + request.rank, [](int n) { return n < 1; })) return false;
-    return is_valid(request, request.in, true) && is_valid(request, request.out, false);
-}
-
-// Whether the transforms of a batch keep out of each other's way, for complex transforms in one array.
-bool is_separable(const Request& request, const Side& side)
-{
-    if (request.rank == 2 && side.stride == 1) return side.distance >= request.n[1];
-    i64 length = 1;
-    for (int d = 0; d < request.rank; ++d) length = multiply(length, request.n[d]);
-    return side.stride == 1 || side.stride >= multiply(side.distance, request.howmany) || side.distance > multiply(length - 1, side.stride);
-}
-
-Problem describe(const Request& request, const void* in, void* out)
-{
-    Problem problem;
-    problem.as(request.kind, request.kind == Kind::c2r ? 1 : -1).on(in, out);
-    fft_problem_set_dims(problem, request.rank, request.n, request.in.embed, request.in.stride, request.out.embed, request.out.stride);
-    fft_problem_set_howmany(problem, request.howmany, request.in.distance, request.out.distance);
-    return problem;
-}
-
-Plan plan_problem(Problem& problem, unsigned flags)
-{
-    problem.measure = flags == ARX_FFT_MEASURE;  // together with other flags it counts for nothing
-    problem.threads = fft_thread_count();
-    FftPlan* plan = fits_memory(problem) ? fft_plan_create(problem) : nullptr;
-    if (plan && !fft_planner_plan(*plan)) {
-        fft_plan_destroy_node(plan);
-        plan = nullptr;
-    }
-    return reinterpret_cast<Plan>(plan);
-}
+Plan handle(FftPlan* plan) { return reinterpret_cast<Plan>(plan); }
 
 // ---- Shapes of any kind: every dimension and every loop has its own strides ----
 
@@ -129,7 +65,7 @@ template <class Given> bool describe(Problem& problem, Shape<Given> shape)
 
 template <class Given> Plan plan_shape(const Shape<Given>& shape, Problem problem, unsigned flags)
 {
-    return describe(problem, shape) ? plan_problem(problem, flags) : nullptr;
+    return describe(problem, shape) ? handle(plan_problem(problem, flags)) : nullptr;
 }
 
 template <class Given> Plan plan_real_shape(const Shape<Given>& shape, Problem problem, const unsigned* kinds, unsigned flags)
@@ -139,7 +75,7 @@ template <class Given> Plan plan_real_shape(const Shape<Given>& shape, Problem p
     const auto [n, is, os] = problem.dims[0];
     if (checks_more<Given> && single && problem.in_place() && n > 1 && is != os) return nullptr;
     std::transform(kinds, kinds + problem.rank, problem.kinds, [](unsigned kind) { return R2rKind(kind); });
-    return plan_problem(problem, flags);
+    return handle(plan_problem(problem, flags));
 }
 
 Problem interleaved(Kind kind, int sign, const void* in, void* out)
@@ -167,12 +103,7 @@ using namespace VFFT;
 Plan VFFT_EXPORT(plan_many_dft)(int rank, const int* n, int howmany, Complex* in, const int* inembed, int istride, int idist, Complex* out,
     const int* onembed, int ostride, int odist, int sign, unsigned flags)
 {
-    const Request request = {Kind::c2c, rank, n, howmany, {inembed, istride, idist}, {onembed, ostride, odist}};
-    if ((sign != ARX_FFT_FORWARD && sign != ARX_FFT_BACKWARD) || !is_valid(request)) return nullptr;
-    if (in == out && howmany != 1 && !(is_separable(request, request.in) && is_separable(request, request.out))) return nullptr;
-    Problem problem = describe(request, in, out);
-    problem.sign = sign;
-    return plan_problem(problem, flags);
+    return handle(plan_request({Kind::c2c, sign, rank, n, howmany, {inembed, istride, idist}, {onembed, ostride, odist}}, in, out, flags));
 }
 
 Plan VFFT_EXPORT(plan_dft)(int rank, const int* n, Complex* in, Complex* out, int sign, unsigned flags)
@@ -199,32 +130,31 @@ Plan VFFT_EXPORT(plan_dft_3d)(int n0, int n1, int n2, Complex* in, Complex* out,
 
 // ---- Transforms between reals and half a spectrum ----
 
-#define REAL_PLANS(KIND, IN, OUT)                                                                                                   \
-    Plan VFFT_EXPORT(plan_many_dft_##KIND)(int rank, const int* n, int howmany, IN* in, const int* inembed, int istride, int idist, \
-        OUT* out, const int* onembed, int ostride, int odist, unsigned flags)                                                       \
-    {                                                                                                                               \
-        const Request request = {Kind::KIND, rank, n, howmany, {inembed, istride, idist}, {onembed, ostride, odist}};               \
-        if (!is_valid(request)) return nullptr;                                                                                     \
-        Problem problem = describe(request, in, out);                                                                               \
-        return plan_problem(problem, flags);                                                                                        \
-    }                                                                                                                               \
-    Plan VFFT_EXPORT(plan_dft_##KIND)(int rank, const int* n, IN* in, OUT* out, unsigned flags)                                     \
-    {                                                                                                                               \
-        return VFFT_EXPORT(plan_many_dft_##KIND)(rank, n, 1, in, nullptr, 1, 0, out, nullptr, 1, 0, flags);                         \
-    }                                                                                                                               \
-    Plan VFFT_EXPORT(plan_dft_##KIND##_1d)(int n, IN* in, OUT* out, unsigned flags)                                                 \
-    {                                                                                                                               \
-        return VFFT_EXPORT(plan_dft_##KIND)(1, &n, in, out, flags);                                                                 \
-    }                                                                                                                               \
-    Plan VFFT_EXPORT(plan_dft_##KIND##_2d)(int n0, int n1, IN* in, OUT* out, unsigned flags)                                        \
-    {                                                                                                                               \
-        const int n[] = {n0, n1};                                                                                                   \
-        return VFFT_EXPORT(plan_dft_##KIND)(2, n, in, out, flags);                                                                  \
-    }                                                                                                                               \
-    Plan VFFT_EXPORT(plan_dft_##KIND##_3d)(int n0, int n1, int n2, IN* in, OUT* out, unsigned flags)                                \
-    {                                                                                                                               \
-        const int n[] = {n0, n1, n2};                                                                                               \
-        return VFFT_EXPORT(plan_dft_##KIND)(3, n, in, out, flags);                                                                  \
+#define REAL_PLANS(KIND, IN, OUT)                                                                                                      \
+    Plan VFFT_EXPORT(plan_many_dft_##KIND)(int rank, const int* n, int howmany, IN* in, const int* inembed, int istride, int idist,    \
+        OUT* out, const int* onembed, int ostride, int odist, unsigned flags)                                                          \
+    {                                                                                                                                  \
+        constexpr int sign = Kind::KIND == Kind::r2c ? -1 : 1;                                                                         \
+        return handle(                                                                                                                 \
+            plan_request({Kind::KIND, sign, rank, n, howmany, {inembed, istride, idist}, {onembed, ostride, odist}}, in, out, flags)); \
+    }                                                                                                                                  \
+    Plan VFFT_EXPORT(plan_dft_##KIND)(int rank, const int* n, IN* in, OUT* out, unsigned flags)                                        \
+    {                                                                                                                                  \
+        return VFFT_EXPORT(plan_many_dft_##KIND)(rank, n, 1, in, nullptr, 1, 0, out, nullptr, 1, 0, flags);                            \
+    }                                                                                                                                  \
+    Plan VFFT_EXPORT(plan_dft_##KIND##_1d)(int n, IN* in, OUT* out, unsigned flags)                                                    \
+    {                                                                                                                                  \
+        return VFFT_EXPORT(plan_dft_##KIND)(1, &n, in, out, flags);                                                                    \
+    }                                                                                                                                  \
+    Plan VFFT_EXPORT(plan_dft_##KIND##_2d)(int n0, int n1, IN* in, OUT* out, unsigned flags)                                           \
+    {                                                                                                                                  \
+        const int n[] = {n0, n1};                                                                                                      \
+        return VFFT_EXPORT(plan_dft_##KIND)(2, n, in, out, flags);                                                                     \
+    }                                                                                                                                  \
+    Plan VFFT_EXPORT(plan_dft_##KIND##_3d)(int n0, int n1, int n2, IN* in, OUT* out, unsigned flags)                                   \
+    {                                                                                                                                  \
+        const int n[] = {n0, n1, n2};                                                                                                  \
+        return VFFT_EXPORT(plan_dft_##KIND)(3, n, in, out, flags);                                                                     \
     }
 REAL_PLANS(r2c, Real, Complex)
 REAL_PLANS(c2r, Complex, Real)
@@ -235,11 +165,8 @@ REAL_PLANS(c2r, Complex, Real)
 Plan VFFT_EXPORT(plan_many_r2r)(int rank, const int* n, int howmany, Real* in, const int* inembed, int istride, int idist, Real* out,
     const int* onembed, int ostride, int odist, const unsigned* kinds, unsigned flags)
 {
-    const Request request = {Kind::r2r, rank, n, howmany, {inembed, istride, idist}, {onembed, ostride, odist}};
-    if (!kinds || !is_valid(request)) return nullptr;
-    Problem problem = describe(request, in, out);
-    std::transform(kinds, kinds + rank, problem.kinds, [](unsigned kind) { return R2rKind(kind); });
-    return plan_problem(problem, flags);
+    return handle(
+        plan_request({Kind::r2r, -1, rank, n, howmany, {inembed, istride, idist}, {onembed, ostride, odist}, kinds}, in, out, flags));
 }
 
 Plan VFFT_EXPORT(plan_r2r)(int rank, const int* n, Real* in, Real* out, const unsigned* kinds, unsigned flags)
@@ -274,7 +201,7 @@ Plan VFFT_EXPORT(plan_upsampling_2d)(int n0, int n1, int m0, int m1, Real* in, R
     problem.as(Kind::upsampling_2d, 0).shape(small, 2).on(in, out);
     problem.howmany_rank = 2, std::copy_n(large, 2, problem.howmany);  // as they are: these aren't loops
     problem.shift[0] = shift0, problem.shift[1] = shift1;
-    return plan_problem(problem, flags);
+    return handle(plan_problem(problem, flags));
 }
 
 // ---- Any shape ----
