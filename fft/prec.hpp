@@ -39,6 +39,7 @@ template <class T> constexpr T by_precision(T in_double, T in_single, T in_half)
 constexpr int group = by_precision(2, 8, 16);    // neighbouring transforms that batched codelets do at once, whatever the vector length
 constexpr int max_rank = by_precision(4, 3, 3);  // of a transform, and of the loops around it
 constexpr bool has_neon_codelets = by_precision(true, true, false);
+constexpr bool has_scaled_codelets = by_precision(false, false, true);
 
 struct Cpx {
     Real re, im;

@@ -15,6 +15,17 @@ using DirectFn = void (*)(Cpx* out, const Cpx* in);
 using StridedFn = void (*)(Cpx* out, const Cpx* in, i64 is, i64 os);  // strides of the elements of one transform
 using StageFn = void (*)(const FftStage*, const Cpx* in, Cpx* out);
 
+struct WideCpx {
+    float re, im;
+};
+
+// Powers of two that scaled transforms of halves are multiplied by: the exponent where numbers are read, once for each of their parts,
+// and the factor where results are written in single precision.
+struct Powers {
+    std::int16_t* up;
+    float* down;
+};
+
 struct FftStage {
     StageFn codelet;
     u64 m, l;
@@ -22,8 +33,8 @@ struct FftStage {
     const Cpx* twiddles;
     u64 radix;
     i64 sign;
-    u32 in_scale, out_scale;
     u64 together = 1;  // neighbouring transforms that a group stage does side by side
+    const Powers* powers = nullptr;
 };
 
 // A codelet family. Twiddle factors of its stages lie in blocks of `twiddle_group` columns j, leg by leg inside a block,
@@ -49,6 +60,8 @@ extern const Codelets<DirectFn> sve_direct;
 extern const Codelets<StridedFn> sve_batched;
 extern const Codelets<StageFn> sve_first, sve_first_strided, sve_first_group, sve_middle, sve_middle_group;
 extern const Codelets<StageFn> sve_last, sve_last_strided, sve_last_group;
+// Half precision only: stages that multiply what they read, and write halves; that write single precision; and one that does both.
+extern const Codelets<StageFn> sve_first_narrow, sve_first_group_narrow, sve_last_wide, sve_last_group_wide, sve_whole_wide;
 extern const Codelets<StageFn> sve_dit_first, sve_dit_middle, sve_dit_last;
 
 // The fastest last stage for single transforms: sve_last gathers its legs, which takes as many loads as a vector has lanes. Those of

@@ -1,18 +1,11 @@
 #include "fft/codelets/pointwise.hpp"
 
 #include "fft/codelets/places.hpp"
+#include "fft/codelets/vectors.hpp"
 
 namespace VFFT {
 namespace {
 
-// Calls step(here, t) for one vector of parts t, t+1, ... after the other, eight a round. As many are in each as lanes of type Lane.
-template <class Lane, class Step> INLINE void each_vector(i64 parts, Step step)
-{
-    const i64 lanes = Sve<Lane>::lanes();
-    i64 t = 0;
-    for (; t + 8 * lanes <= parts; t += 8 * lanes) unroll<8>([&](auto k) INLINED { step(Sve<Lane>::all(), t + k * lanes); });
-    for (; t < parts; t += lanes) step(Sve<Lane>::below(t, parts), t);
-}
 template <class Step> INLINE void each_vector(i64 numbers, Step step) { each_vector<Real>(2 * numbers, step); }
 
 INLINE Vector load(svbool_t here, const Cpx* p, i64 t) { return svld1(here, &p->re + t); }

@@ -28,6 +28,11 @@ template <int R, Direction D> struct SveCodelets {
     static void last(const FftStage*, const Cpx* in, Cpx* out);
     static void last_strided(const FftStage*, const Cpx* in, Cpx* out);
     static void last_group(const FftStage*, const Cpx* in, Cpx* out);
+    static void first_narrow(const FftStage*, const Cpx* in, Cpx* out);
+    static void first_group_narrow(const FftStage*, const Cpx* in, Cpx* out);
+    static void last_wide(const FftStage*, const Cpx* in, Cpx* out);
+    static void last_group_wide(const FftStage*, const Cpx* in, Cpx* out);
+    static void whole_wide(const FftStage*, const Cpx* in, Cpx* out);
     static void dit_first(const FftStage*, const Cpx* in, Cpx* out);
     static void dit_middle(const FftStage*, const Cpx* in, Cpx* out);
     static void dit_last(const FftStage*, const Cpx* in, Cpx* out);

@@ -47,35 +47,48 @@ enum class Twiddles { none, block, column };
 // Where neighbouring columns lie: side by side, or R apart where they are read or written.
 enum class Access { rows, gather, scatter };
 
+// Columns that are read and written as they are. A type like this says what happens to legs when they are read and to outputs when they
+// are written: each(here, t, body) calls body(read, write) for the columns that have parts t, t+1, ...
+struct PlainColumns : Columns {
+    using Out = Cpx;
+    template <class Body> INLINE void each(svbool_t here, i64, Body body) const
+    {
+        body([](Vector x) INLINED { return x; }, [&](Real* to, Vector y) INLINED { svst1(here, to, y); });
+    }
+};
+
 // With OneBlock there is a single one. Then the same index serves all addresses.
-template <int R, Twiddles W, Access A, bool OneBlock>
-__attribute__((noinline)) void run(Direction direction, const Columns& all, const Cpx* in, Cpx* out, const Cpx* twiddles)
+template <int R, Twiddles W, Access A, bool OneBlock, class C>
+__attribute__((noinline)) void run(Direction direction, const C& all, const Cpx* in, typename C::Out* out, const Cpx* twiddles)
 {
-    const Columns c = all;  // in registers: stores could change what lies in memory
+    const C c = all;  // in registers: stores could change what lies in memory
     constexpr i64 in_step = A == Access::gather ? R : 1, out_step = A == Access::scatter ? R : 1;
     constexpr bool kept = W == Twiddles::block && R <= 16;  // factors of the block, in registers
     const i64 lanes = Sve<Real>::lanes(), parts = 2 * c.columns;
     with_factors<Vector, R>(direction, [&](auto factors) INLINED {
         const Index apart = every(R);
         Addresses<R, const Real> from(&in->re, 2 * c.in.leg, Direction::forward);
-        Addresses<R, Real> to(&out->re, 2 * c.out.leg, direction);
+        Addresses<R, std::remove_reference_t<decltype(out->re)>> to(&out->re, 2 * c.out.leg, direction);
         for (i64 j = 0; j < (OneBlock ? 1 : c.blocks); ++j) {
             registers<Vector, kept ? R : 0>([&](auto w) INLINED {
                 if constexpr (kept) unroll<R - 1>([&](auto k) INLINED { w[k + 1] = repeat(twiddles + k); });
                 i64 t = 0;
                 for (svbool_t here = Sve<Real>::below(t, parts); svptest_first(Sve<Real>::all(), here); here = Sve<Real>::below(t, parts)) {
-                    const auto leg = [&](auto k) INLINED {
-                        Vector x;
-                        if constexpr (A == Access::gather) x = gather(here, from[k], apart);
-                        else x = svld1(here, from[k]);
-                        if constexpr (W == Twiddles::none || k == 0) return x;
-                        else if constexpr (W == Twiddles::column) return times(x, svld1(here, &twiddles->re + (k - 1) * parts + t));
-                        else if constexpr (kept) return times(x, w[k]);
-                        else return times(x, repeat(twiddles + k - 1));
-                    };
-                    transform<R, Form::rounded, Vector>(leg, factors, [&](auto k, Vector y) INLINED {
-                        if constexpr (A == Access::scatter) scatter(here, to[k], apart, y);
-                        else svst1(here, to[k], y);
+                    c.each(here, t, [&](auto read, auto write) INLINED {
+                        const auto leg = [&](auto k) INLINED {
+                            Vector x;
+                            if constexpr (A == Access::gather) x = gather(here, from[k], apart);
+                            else x = svld1(here, from[k]);
+                            x = read(x);
+                            if constexpr (W == Twiddles::none || k == 0) return x;
+                            else if constexpr (W == Twiddles::column) return times(x, svld1(here, &twiddles->re + (k - 1) * parts + t));
+                            else if constexpr (kept) return times(x, w[k]);
+                            else return times(x, repeat(twiddles + k - 1));
+                        };
+                        transform<R, Form::rounded, Vector>(leg, factors, [&](auto k, Vector y) INLINED {
+                            if constexpr (A == Access::scatter) scatter(here, to[k], apart, y);
+                            else write(to[k], y);
+                        });
                     });
                     t += lanes;
                     from.advance(lanes * in_step);
@@ -90,7 +103,7 @@ __attribute__((noinline)) void run(Direction direction, const Columns& all, cons
 }
 
 template <int R, Twiddles W>
-INLINE void run_blocks(Direction direction, const Columns& c, const Cpx* in, Cpx* out, const Cpx* twiddles = nullptr)
+INLINE void run_blocks(Direction direction, const PlainColumns& c, const Cpx* in, Cpx* out, const Cpx* twiddles = nullptr)
 {
     run<R, W, Access::rows, false>(direction, c, in, out, twiddles);
 }
@@ -99,15 +112,27 @@ INLINE void run_blocks(Direction direction, const Columns& c, const Cpx* in, Cpx
 template <int R, Twiddles W, Access A = Access::rows>
 INLINE void run_block(Direction direction, i64 columns, i64 in_leg, i64 out_leg, const Cpx* in, Cpx* out, const Cpx* twiddles = nullptr)
 {
-    run<R, W, A, R <= 16 || A != Access::rows>(direction, {1, columns, {in_leg}, {out_leg}}, in, out, twiddles);
+    run<R, W, A, R <= 16 || A != Access::rows>(direction, PlainColumns{1, columns, {in_leg}, {out_leg}}, in, out, twiddles);
 }
 
-// The stages of `together` neighbouring transforms.
+// The columns of a first and of a last stage of `together` neighbouring transforms.
+INLINE Columns first_columns(const FftStage* s, i64 together)
+{
+    const i64 m = s->m, is = s->in_stride, os = s->out_stride;
+    return {m, together, {m * is, 1, is}, {m * os, 1, os}};
+}
+template <int R> INLINE Columns last_columns(const FftStage* s, i64 together)
+{
+    const i64 l = s->l, is = s->in_stride, os = s->out_stride;
+    return {l, together, {is, 1, R * is}, {l * os, 1, os}};
+}
+
+// Their stages.
 template <int R> INLINE void run_first(Direction direction, const FftStage* s, const Cpx* in, Cpx* out, i64 together)
 {
     const i64 m = s->m, is = s->in_stride, os = s->out_stride;
     if (is == together && os == together) run_block<R, Twiddles::none>(direction, m * together, m * is, m * os, in, out);
-    else run_blocks<R, Twiddles::none>(direction, {m, together, {m * is, 1, is}, {m * os, 1, os}}, in, out);
+    else run_blocks<R, Twiddles::none>(direction, {first_columns(s, together)}, in, out);
 }
 
 template <int R> INLINE void run_middle(Direction direction, const FftStage* s, const Cpx* in, Cpx* out, i64 together)
@@ -119,8 +144,7 @@ template <int R> INLINE void run_middle(Direction direction, const FftStage* s, 
 
 template <int R> INLINE void run_last(Direction direction, const FftStage* s, const Cpx* in, Cpx* out, i64 together)
 {
-    const i64 l = s->l, is = s->in_stride, os = s->out_stride;
-    run_blocks<R, Twiddles::block>(direction, {l, together, {is, 1, R * is}, {l * os, 1, os}}, in, out, s->twiddles);
+    run_blocks<R, Twiddles::block>(direction, {last_columns<R>(s, together)}, in, out, s->twiddles);
 }
 
 template <int R> INLINE void run_dit(Direction direction, const FftStage* s, const Cpx* in, Cpx* out, i64 m)

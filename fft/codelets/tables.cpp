@@ -24,6 +24,7 @@ using Radices =
 using DirectRadices =
     std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 37, 64>;
 using NeonRadices = std::conditional_t<has_neon_codelets, Radices, std::integer_sequence<int>>;
+using ScaledRadices = std::conditional_t<has_scaled_codelets, Radices, std::integer_sequence<int>>;
 
 #define FAMILY(unit, member) []<int R, Direction D>() { return &unit##Codelets<R, D>::member; }
 
@@ -47,6 +48,11 @@ constinit const Codelets<StageFn> sve_middle_group = table<StageFn>(1, Radices()
 constinit const Codelets<StageFn> sve_last = table<StageFn>(0, Radices(), FAMILY(Sve, last));
 constinit const Codelets<StageFn> sve_last_strided = table<StageFn>(1, Radices(), FAMILY(Sve, last_strided));
 constinit const Codelets<StageFn> sve_last_group = table<StageFn>(1, Radices(), FAMILY(Sve, last_group));
+constinit const Codelets<StageFn> sve_first_narrow = table<StageFn>(1, ScaledRadices(), FAMILY(Sve, first_narrow));
+constinit const Codelets<StageFn> sve_first_group_narrow = table<StageFn>(1, ScaledRadices(), FAMILY(Sve, first_group_narrow));
+constinit const Codelets<StageFn> sve_last_wide = table<StageFn>(0, ScaledRadices(), FAMILY(Sve, last_wide));
+constinit const Codelets<StageFn> sve_last_group_wide = table<StageFn>(1, ScaledRadices(), FAMILY(Sve, last_group_wide));
+constinit const Codelets<StageFn> sve_whole_wide = table<StageFn>(1, ScaledRadices(), FAMILY(Sve, whole_wide));
 constinit const Codelets<StageFn> sve_dit_first = table<StageFn>(0, Radices(), FAMILY(Sve, dit_first));
 constinit const Codelets<StageFn> sve_dit_middle = table<StageFn>(0, Radices(), FAMILY(Sve, dit_middle));
 constinit const Codelets<StageFn> sve_dit_last = table<StageFn>(0, Radices(), FAMILY(Sve, dit_last));

@@ -94,7 +94,7 @@ void Convolution::make_stages(
     for (int s = 0; s < order.count; ++s) {
         const auto& codelets = s == 0 ? *families.first : s == order.count - 1 ? *families.last : *families.middle;
         const i64 radix = order.radix[s], m = length / (l * radix), in_m = s < split ? width : 1, in_l = width / in_m;
-        stage[s] = {codelets.find(radix, sign), u64(m * in_m), u64(l * in_l), 1, 1, table, u64(radix), sign, 0, 0};
+        stage[s] = {codelets.find(radix, sign), u64(m * in_m), u64(l * in_l), 1, 1, table, u64(radix), sign};
         if (s > 0) {
             const i64 factors = (radix - 1) * l;
             twiddles(table, roots, radix, l, m, sign, codelets.twiddle_group);

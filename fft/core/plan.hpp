@@ -27,11 +27,6 @@ struct Dimension {
     i64 n, is, os;
 };
 
-// What a transform does beside transforming; only the scaled transforms of half precision set anything here.
-struct FftScaleMode {
-    u32 scale, zoom_out, zoom_in;
-};
-
 struct Problem {
     Kind kind = Kind::c2c;
     i64 sign = -1;         // of the exponent: -1 forward, +1 backward
@@ -45,7 +40,6 @@ struct Problem {
     const void *in = nullptr, *in_imaginary = nullptr;
     void *out = nullptr, *out_imaginary = nullptr;
     u64 threads = 1;
-    FftScaleMode scale = {};
     const Cpx* rotate = nullptr;  // borrowed from the parent
     double shift[2] = {};         // of an upsampled image, in pixels
 

@@ -87,7 +87,7 @@ bool solve_problem_c2c_many_direct_parallel_sve(FftPlan& plan)
     const StageFn codelet = has_neighbours(plan) ? find_one_codelet(plan) : nullptr;
     FftStage* const stage = codelet ? plan.create_data<FftStage>() : nullptr;
     if (!stage) return false;
-    *stage = {codelet, 1, 1, u64(is), u64(os), nullptr, u64(n), plan.sign, 0, 0, u64(plan.howmany[0].n)};
+    *stage = {codelet, 1, 1, u64(is), u64(os), nullptr, u64(n), plan.sign, u64(plan.howmany[0].n)};
     plan.install<execute_neighbours_directly>("execute_c2c_many_direct_parallel_sve");
     return true;
 }

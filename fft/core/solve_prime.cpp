@@ -156,7 +156,7 @@ template <class Way> void execute_prime(const FftPlan& plan, const Cpx* in, Cpx*
 bool has_odd_length(const FftPlan& plan)
 {
     const i64 n = plan.dims[0].n;
-    return plan.kind == Kind::c2c && !plan.split && plan.is_single_1d() && !plan.scale.scale && fft_has_large_prime_factor(n) &&
+    return plan.kind == Kind::c2c && !plan.split && plan.is_single_1d() && fft_has_large_prime_factor(n) &&
            u64(n) <= std::numeric_limits<Place::Index>::max() / Place::parts && fft_has_memory(3 * n * sizeof(Cpx));
 }
 

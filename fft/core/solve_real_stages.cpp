@@ -109,7 +109,7 @@ bool build_stages(FftPlan& plan, const Factors& chain)
         const StagePlace place = s > 0 && s < last ? StagePlace::middle : end;
         FftStage& stage = list->stage[s];
         stage = {find_real_stage(plan.sign, place, radix, neighbours), m, l, s == 0 ? u64(is) : together, s == last ? u64(os) : together,
-            table, radix, plan.sign, 0, 0, together};
+            table, radix, plan.sign, together};
         if (place == StagePlace::real_end) join_columns(stage);
         else {
             const u64 bins = (backward ? m : l) / 2 + 1;

@@ -31,9 +31,9 @@ bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Fa
         const u64 radix = factors.radix[s];
         m /= radix;
         FftStage& stage = list->stage[s];
-        stage = {nullptr, m, l, together, together, table, radix, plan.sign, 0, 0, together};
-        if (s == 0) stage.in_stride = dimension.is, stage.in_scale = plan.scale.zoom_out;
-        if (s == last) stage.out_stride = dimension.os, stage.out_scale = plan.scale.zoom_in;
+        stage = {nullptr, m, l, together, together, table, radix, plan.sign, together};
+        if (s == 0) stage.in_stride = dimension.is;
+        if (s == last) stage.out_stride = dimension.os;
         const auto family = s == 0 ? families.first : s == last ? families.last : families.middle;
         if (family) {
             stage.codelet = family->find(radix, plan.sign);

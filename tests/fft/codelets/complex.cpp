@@ -198,7 +198,7 @@ void check(const Family& f, int r, i64 sign, i64 l, i64 m, i64 is, i64 os)
             }
 
     const FftStage stage{
-        nullptr, u64(m), u64(l), u64(is), u64(os), twiddled ? twiddles.data() : nullptr, u64(r), sign, 0, 0, u64(f.together)};
+        nullptr, u64(m), u64(l), u64(is), u64(os), twiddled ? twiddles.data() : nullptr, u64(r), sign, u64(f.together)};
     f.codelets->find(r, sign)(&stage, f.in_place ? y : x, y);
     EXPECT_TRUE(equal(y.size(), y, expected) && y.intact())
         << f.name << ", radix " << r << ", sign " << sign << ", l = " << l << ", m = " << m << ", strides " << is << ", " << os;
