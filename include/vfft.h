@@ -158,6 +158,26 @@ VFFT_SHAPES(arx_fftf_, float, guru64, arx_fft_dimension64)
 VFFT_INTERFACE(arx_ffth_, __fp16)
 VFFT_SHAPES(arx_ffth_, __fp16, guru, arx_fft_dimension)
 VFFT_SHAPES(arx_ffth_, __fp16, guru64, arx_fft_dimension64)
+
+/* Scaled transforms take halves and return single precision. Halves alone end at 65504 and lose digits below 6e-5; here each transform
+ * works in the range that suits its largest number, however loud or quiet that is. Plans are destroyed as all others. */
+arx_ffth_plan arx_ffth_plan_dft_scale_1d(int n, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);
+arx_ffth_plan arx_ffth_plan_dft_scale_2d(int n0, int n1, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);
+arx_ffth_plan arx_ffth_plan_dft_scale(int rank, const int *n, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);
+arx_ffth_plan arx_ffth_plan_many_dft_scale(int rank, const int *n, int howmany, arx_ffth_complex *in, const int *inembed, int istride,
+    int idist, arx_fftf_complex *out, const int *onembed, int ostride, int odist, int sign, unsigned flags);
+void arx_ffth_execute_dft_scale(const arx_ffth_plan plan, arx_ffth_complex *in, arx_fftf_complex *out);
+
+#define VFFT_SCALED(KIND, IN, OUT)                                                                                                  \
+    arx_ffth_plan arx_ffth_plan_dft_scale_##KIND##_1d(int n, IN *in, OUT *out, unsigned flags);                                     \
+    arx_ffth_plan arx_ffth_plan_dft_scale_##KIND##_2d(int n0, int n1, IN *in, OUT *out, unsigned flags);                            \
+    arx_ffth_plan arx_ffth_plan_dft_scale_##KIND(int rank, const int *n, IN *in, OUT *out, unsigned flags);                         \
+    arx_ffth_plan arx_ffth_plan_many_dft_scale_##KIND(int rank, const int *n, int howmany, IN *in, const int *inembed, int istride, \
+        int idist, OUT *out, const int *onembed, int ostride, int odist, unsigned flags);                                           \
+    void arx_ffth_execute_dft_scale_##KIND(const arx_ffth_plan plan, IN *in, OUT *out);
+VFFT_SCALED(r2c, __fp16, arx_fftf_complex)
+VFFT_SCALED(c2r, arx_ffth_complex, float)
+#undef VFFT_SCALED
 #undef VFFT_INTERFACE
 #undef VFFT_SHAPES
 

@@ -1,6 +1,6 @@
 // One vector after the other.
 #pragma once
-#include "fft/core/prec.hpp"
+#include "fft/prec.hpp"
 #include "simd/sve.hpp"
 
 namespace VFFT {

@@ -18,7 +18,13 @@ enum class Kind : u32 {
     rotated_rows,    // the second half of a large transform: rows that are multiplied by `rotate` first
     upsampling_2d,   // enlarges an image of dims to one of howmany
     upsampling_row,  // its c2r transform along a row
+    scaled_c2c,      // the first three from half to single precision
+    scaled_c2r,
+    scaled_r2c,
 };
+
+constexpr bool is_scaled(Kind kind) { return kind >= Kind::scaled_c2c; }
+constexpr Kind unscaled(Kind kind) { return is_scaled(kind) ? Kind(u32(kind) - u32(Kind::scaled_c2c)) : kind; }
 
 enum class R2rKind : u32 { r2hc, hc2r, dht, redft00, redft01, redft10, redft11, rodft00, rodft01, rodft10, rodft11 };
 
@@ -45,7 +51,10 @@ struct Problem {
 
     const Dimension& last() const { return dims[rank - 1]; }
     i64 in_bytes() const { return has_real(Kind::r2c) ? sizeof(Real) : sizeof(Cpx); }  // of an element
-    i64 out_bytes() const { return has_real(Kind::c2r) || kind == Kind::upsampling_row ? sizeof(Real) : sizeof(Cpx); }
+    i64 out_bytes() const
+    {
+        return (has_real(Kind::c2r) || kind == Kind::upsampling_row ? sizeof(Real) : sizeof(Cpx)) * (is_scaled(kind) ? 2 : 1);
+    }
     bool in_place() const { return in == out; }
     bool is_single_1d() const { return rank == 1 && howmany_rank == 0; }
     bool is_batch_1d() const { return rank == 1 && howmany_rank == 1; }
@@ -60,7 +69,7 @@ struct Problem {
     Problem& on(const void* input, void* output) { return in = input, out = output, *this; }  // where it will really run
 
 private:
-    bool has_real(Kind real_on_this_side) const { return split || kind == Kind::r2r || kind == real_on_this_side; }
+    bool has_real(Kind real_on_this_side) const { return split || kind == Kind::r2r || unscaled(kind) == real_on_this_side; }
 };
 
 // Lengths and layout as callers give them: strides of the innermost dimension, and the shapes of larger arrays that hold the

@@ -12,7 +12,7 @@ namespace {
 i64 row_length(const Request& request, bool input)
 {
     const i64 n = request.n[request.rank - 1];
-    return request.kind == (input ? Kind::c2r : Kind::r2c) ? n / 2 + 1 : n;
+    return unscaled(request.kind) == (input ? Kind::c2r : Kind::r2c) ? n / 2 + 1 : n;
 }
 
 bool is_valid(const Request& request, const Side& side, bool input)
@@ -45,13 +45,14 @@ bool is_separable(const Request& request, const Side& side)
 FftPlan* plan_request(const Request& request, const void* in, void* out, unsigned flags)
 {
     if (!is_valid(request)) return nullptr;
-    const bool complex = request.kind == Kind::c2c;
+    const bool complex = unscaled(request.kind) == Kind::c2c;
     if (complex && in == out && request.howmany != 1 && !(is_separable(request, request.in) && is_separable(request, request.out)))
         return nullptr;
     Problem problem;
-    problem.as(request.kind, request.sign).on(in, out);
+    problem.as(unscaled(request.kind), request.sign).on(in, out);
     fft_problem_set_dims(problem, request.rank, request.n, request.in.embed, request.in.stride, request.out.embed, request.out.stride);
     fft_problem_set_howmany(problem, request.howmany, request.in.distance, request.out.distance);
+    problem.kind = request.kind;
     if (request.kinds)
         std::transform(request.kinds, request.kinds + request.rank, problem.kinds, [](unsigned kind) { return R2rKind(kind); });
     return plan_problem(problem, flags);

@@ -18,7 +18,7 @@ void execute_multidimension(const FftPlan& plan, const void* in, void* out)
 // complex-to-real transforms need the reverse order.
 bool solve_problem_multidimension(FftPlan& plan)
 {
-    if (plan.split || plan.kind == Kind::c2r || plan.howmany_rank != 0 || plan.rank < 2) return false;
+    if (plan.split || plan.kind == Kind::c2r || is_scaled(plan.kind) || plan.howmany_rank != 0 || plan.rank < 2) return false;
     if (!fft_plan_create_children(plan, 2)) return false;
     const int inner = plan.rank - 1;
     Problem& rows = child(plan, 0).shape(plan.dims + 1, inner).batch(plan.dims[0]);

@@ -21,7 +21,8 @@ i64 choose_part(i64 howmany, i64 threads, i64 fewest)
 // reals that are too few to be interleaved.
 i64 count_fewest(const Problem& problem)
 {
-    const bool has_half_spectra = problem.kind == Kind::r2c || problem.kind == Kind::c2r;
+    const Kind kind = unscaled(problem.kind);
+    const bool has_half_spectra = kind == Kind::r2c || kind == Kind::c2r;
     if (!has_half_spectra) return 2;
     if (problem.howmany[0].is == 1 && problem.howmany[0].os == 1) return 4;
     return problem.rank == 1 && problem.dims[0].n <= longest_interleaved ? interleaved : 2;
@@ -53,7 +54,7 @@ bool solve_problem_dft_many_multithread(FftPlan& plan)
 {
     const auto [howmany, idist, odist] = plan.howmany[0];
     if (plan.split || plan.kind == Kind::upsampling_2d || plan.howmany_rank < 1 || plan.threads < 2) return false;
-    if (plan.rank == 0 && plan.in_place()) return false;
+    if ((plan.rank == 0 || is_scaled(plan.kind)) && plan.in_place()) return false;  // one part would overwrite another's input
     const i64 fewest = count_fewest(plan), part = choose_part(howmany, plan.threads, fewest);
     const i64 parts = std::max<i64>(1, howmany / part + (howmany % part >= fewest));  // the last thread gets what is too few for one more
     i64* const data = plan.create_data<i64>();

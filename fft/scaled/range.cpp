@@ -1,0 +1,194 @@
+#include "fft/scaled/range.hpp"
+
+#include "fft/codelets/vectors.hpp"
+#include "fft/codelets/wide.hpp"
+
+namespace VFFT {
+namespace {
+
+using Bits = std::uint16_t;  // of a half; without its sign they grow with the number
+using Magnitudes = svuint16_t;
+
+template <class T> const Bits* bits(const T* x) { return reinterpret_cast<const Bits*>(x); }
+
+constexpr Bits no_sign = 0x7fff;
+INLINE Magnitudes larger(Magnitudes most, svbool_t here, const Bits* x, Magnitudes mask)
+{
+    return svmax_x(svptrue_b16(), most, svand_x(svptrue_b16(), svld1(here, x), mask));
+}
+
+// Calls group(V, here, k) for V vectors of neighbouring elements k, k+1, ... at a time. Only a single one may be less than full.
+template <class Lane, class Group> INLINE void each_group(i64 n, Group group)
+{
+    const i64 lanes = Sve<Lane>::lanes();
+    i64 k = 0;
+    for (; k + 4 * lanes <= n; k += 4 * lanes) group(std::integral_constant<int, 4>(), Sve<Lane>::all(), k);
+    for (; k + 2 * lanes <= n; k += 2 * lanes) group(std::integral_constant<int, 2>(), Sve<Lane>::all(), k);
+    for (; k < n; k += lanes) group(std::integral_constant<int, 1>(), Sve<Lane>::below(k, n), k);
+}
+
+// ---- The powers ----
+
+// A sum of numbers below 2^a stays below 2^(a + bits of the length), which is brought to 2^14: complex factors add half a bit. Infinities
+// and NaN count as the largest number.
+INLINE svint16_t choose_exponents(Magnitudes largest, i64 length)
+{
+    const svbool_t all = svptrue_b16();
+    if (length == 1) return svdup_s16(0);
+    const int bits_of_length = 64 - __builtin_clzll(length);
+    const svuint16_t exponent = svmin_x(all, svlsr_x(all, largest, 10), 30);             // a + 14, if that is above 0; from there on
+    const svuint16_t zeros = svmax_x(all, svclz_x(all, svreinterpret_s16(largest)), 6);  // each leading zero behind the sixth is one less
+    return svreinterpret_s16(svadd_x(all, svsub_x(all, zeros, exponent), 22 - bits_of_length));
+}
+
+INLINE void store_down(svbool_t here, svint32_t exponents, float* down)
+{
+    const svint32_t biased = svsubr_x(svptrue_b32(), exponents, 127);
+    svst1(here, down, svreinterpret_f32(svlsl_x(svptrue_b32(), biased, 23)));
+}
+
+// Sets the powers of `count` transforms from t on, whose parts the lanes belong to.
+template <class T> INLINE void set_powers(Magnitudes largest, i64 t, i64 count, i64 length, Powers powers)
+{
+    const svbool_t all = svptrue_b16();
+    const i64 lanes = svcntw();
+    if constexpr (parts<T> == 2) largest = svmax_x(all, largest, svreinterpret_u16(svrevh_x(svptrue_b32(), svreinterpret_u32(largest))));
+    const svint16_t up = choose_exponents(largest, length);
+    svst1(Sve<Real>::below(0, count * parts<T>), powers.up + t * parts<T>, up);
+    if constexpr (parts<T> == 2)
+        store_down(Sve<float>::below(0, count), svasr_x(svptrue_b32(), svreinterpret_s32(up), 16), powers.down + t);
+    else {
+        store_down(Sve<float>::below(0, count), svunpklo(up), powers.down + t);
+        store_down(Sve<float>::below(lanes, count), svunpkhi(up), powers.down + t + lanes);
+    }
+}
+
+// Down the columns, with the largest so far in registers.
+template <class T> void choose_for_neighbours(const T* x, const Batch& batch, i64 length, Ends ends, Powers powers)
+{
+    const i64 lanes = svcnth(), count = batch.transforms.n, rows = batch.pieces.n, row = batch.pieces.is * parts<T>;
+    const i64 last = ends == Ends::real && length % 2 == 0 ? length / 2 : rows;
+    const Magnitudes all = svdup_u16(no_sign), at_ends = ends == Ends::real ? svreinterpret_u16(svdup_u32(no_sign)) : all;
+    each_group<Real>(count * parts<T>, [&](auto V, svbool_t here, i64 k) INLINED {
+        registers<Magnitudes, V>([&](auto most) INLINED {
+            unroll<V>([&](auto v) INLINED { most[v] = svdup_u16(0); });
+            const Bits* column = bits(x) + k;
+            const auto search = [&](i64 j, i64 end, Magnitudes mask) INLINED {
+                for (; j < end; ++j, column += row)
+                    unroll<V>([&](auto v) INLINED { most[v] = larger(most[v], here, column + v * lanes, mask); });
+            };
+            search(0, 1, at_ends), search(1, last, all), search(last, rows, at_ends);
+            unroll<V>([&](auto v) INLINED {
+                const i64 t = (k + v * lanes) / parts<T>;
+                set_powers<T>(most[v], t, count - t, length, powers);
+            });
+        });
+    });
+}
+
+template <class T> INLINE void choose_for_rows(const T* x, const Batch& batch, i64 length, Ends ends, Powers powers)
+{
+    const i64 lanes = svcnth(), first = ends == Ends::real ? 2 : 0, end = ends == Ends::real ? length + 1 : batch.piece * parts<T>;
+    const Magnitudes mask = svdup_u16(no_sign);
+    for (i64 t = 0; t < batch.transforms.n; ++t)
+        registers<Magnitudes, 4>([&](auto most) INLINED {
+            const Bits* piece = bits(x + t * batch.transforms.is);
+            unroll<4>([&](auto v) INLINED { most[v] = svdup_u16(*piece & no_sign); });
+            for (i64 j = 0; j < batch.pieces.n; ++j, piece += batch.pieces.is * parts<T>) {
+                i64 k = first;
+                for (; k + 4 * lanes <= end; k += 4 * lanes)
+                    unroll<4>([&](auto v) INLINED { most[v] = larger(most[v], svptrue_b16(), piece + k + v * lanes, mask); });
+                for (; k < end; k += lanes) most[0] = larger(most[0], Sve<Real>::below(k, end), piece + k, mask);
+            }
+            const svbool_t all = svptrue_b16();
+            const Bits largest = svmaxv(all, svmax_x(all, svmax_x(all, most[0], most[1]), svmax_x(all, most[2], most[3])));
+            set_powers<T>(svdup_u16(largest), t, 1, length, powers);
+        });
+}
+
+// ---- The way in and out ----
+
+INLINE svint16_t repeat(std::int16_t exponent) { return svdup_s16(exponent); }
+INLINE svfloat32_t repeat(float factor) { return svdup_f32(factor); }
+
+// Calls step(here, i, o, power) for one vector after the other, of elements that are read from i on and written from o on. A number
+// has `width` of them. Neighbours have powers of their own, the numbers of a piece share one.
+template <class Lane, class Power, class Step> INLINE void each_vector(const Batch& batch, i64 width, const Power* powers, Step step)
+{
+    const auto [transforms, pieces, piece] = batch;
+    const i64 lanes = Sve<Lane>::lanes();
+    if (batch.has_neighbours())
+        each_group<Lane>(transforms.n * width, [&](auto V, svbool_t here, i64 k) INLINED {
+            registers<decltype(repeat(*powers)), V>([&](auto power) INLINED {
+                unroll<V>([&](auto v) INLINED { power[v] = svld1(here, powers + k + v * lanes); });
+                for (i64 j = 0, i = k, o = k; j < pieces.n; ++j, i += pieces.is * width, o += pieces.os * width)
+                    unroll<V>([&](auto v) INLINED { step(here, i + v * lanes, o + v * lanes, power[v]); });
+            });
+        });
+    else
+        for (i64 t = 0; t < transforms.n; ++t) {
+            const auto power = repeat(powers[t * width]);
+            for (i64 j = 0; j < pieces.n; ++j) {
+                const i64 i = (t * transforms.is + j * pieces.is) * width, o = (t * transforms.os + j * pieces.os) * width;
+                each_vector<Lane>(piece * width, [&](svbool_t here, i64 k) INLINED { step(here, i + k, o + k, power); });
+            }
+        }
+}
+
+// Two reals of a piece go through a lane like the parts of a complex number.
+bool can_pair(const Batch& batch)
+{
+    const auto is_even = [](const Batch::Loop& loop) { return loop.n == 1 || (loop.is % 2 == 0 && loop.os % 2 == 0); };
+    return batch.piece % 2 == 0 && is_even(batch.transforms) && is_even(batch.pieces);
+}
+Batch pair(const Batch& batch)
+{
+    const auto [transforms, pieces, piece] = batch;
+    return {{transforms.n, transforms.is / 2, transforms.os / 2}, {pieces.n, pieces.is / 2, pieces.os / 2}, piece / 2};
+}
+
+// A number in each lane of 32 bits.
+INLINE svuint32_t load_numbers(svbool_t here, const Real* x) { return svld1uh_u32(here, bits(x)); }
+INLINE svuint32_t load_numbers(svbool_t here, const Cpx* x) { return svld1(here, reinterpret_cast<const u32*>(x)); }
+
+template <class T> INLINE void widen_batch(const T* in, const Batch& batch, Powers powers, Wide<T>* out)
+{
+    each_vector<float>(batch, 1, powers.down,
+        [&](svbool_t here, i64 i, i64 o, svfloat32_t factors) INLINED { store_wide(here, load_numbers(here, in + i), factors, out + o); });
+}
+
+}  // namespace
+
+template <class T> void choose_powers(const T* x, const Batch& batch, i64 length, Ends ends, Powers powers)
+{
+    if (batch.has_neighbours()) choose_for_neighbours(x, batch, length, ends, powers);
+    else choose_for_rows(x, batch, length, ends, powers);
+}
+
+template <class T> void narrow(const T* in, const Batch& batch, Powers powers, T* out)
+{
+    const Real* const x = reinterpret_cast<const Real*>(in);
+    Real* const y = reinterpret_cast<Real*>(out);
+    each_vector<Real>(batch, parts<T>, powers.up, [&](svbool_t here, i64 i, i64 o, svint16_t exponents) INLINED {
+        svst1(here, y + o, svscale_x(svptrue_b16(), svld1(here, x + i), exponents));
+    });
+}
+
+template <class T> void widen(const T* in, const Batch& batch, Powers powers, Wide<T>* out)
+{
+    if constexpr (std::is_same_v<T, Real>)
+        if (can_pair(batch)) return widen(reinterpret_cast<const Cpx*>(in), pair(batch), powers, reinterpret_cast<WideCpx*>(out));
+    widen_batch(in, batch, powers, out);
+}
+
+void choose_powers(const Cpx* x, i64 n, Powers powers) { choose_for_rows(x, {{}, {}, n}, n, Ends::complex, powers); }
+void widen(const Cpx* in, i64 n, Powers powers, WideCpx* out) { widen_batch(in, {{}, {}, n}, powers, out); }
+
+template void choose_powers(const Real*, const Batch&, i64, Ends, Powers);
+template void choose_powers(const Cpx*, const Batch&, i64, Ends, Powers);
+template void narrow(const Real*, const Batch&, Powers, Real*);
+template void narrow(const Cpx*, const Batch&, Powers, Cpx*);
+template void widen(const Real*, const Batch&, Powers, float*);
+template void widen(const Cpx*, const Batch&, Powers, WideCpx*);
+
+}  // namespace VFFT
