@@ -23,8 +23,9 @@ INLINE void store(void* p, float64x2_t v) { vst1q_f64(static_cast<double*>(p), v
 INLINE void store(void* p, float32x2_t v) { vst1_f32(static_cast<float*>(p), v); }
 INLINE void store(void* p, float32x4_t v) { vst1q_f32(static_cast<float*>(p), v); }
 
-// Two complex floats from different places, and one complex number everywhere.
+// Two complex floats from different places and to them, and one complex number everywhere.
 INLINE float32x4_t join(const void* p, const void* q) { return vcombine_f32(load<float32x2_t>(p), load<float32x2_t>(q)); }
+INLINE void store_apart(void* p, void* q, float32x4_t v) { store(p, vget_low_f32(v)), store(q, vget_high_f32(v)); }
 INLINE float32x4_t first_ones(float32x4_t a, float32x4_t b) { return float32x4_t(vzip1q_f64(float64x2_t(a), float64x2_t(b))); }
 INLINE float32x4_t second_ones(float32x4_t a, float32x4_t b) { return float32x4_t(vzip2q_f64(float64x2_t(a), float64x2_t(b))); }
 template <class V> INLINE V repeat(const void* p)

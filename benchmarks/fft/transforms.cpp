@@ -58,7 +58,7 @@ template <class Plan> bench::Routine routine(const char* name, std::vector<int> 
 #define TRANSFORMS(complex_letter, real_letter, PREFIX, Real)                                                         \
     COMPLEX(complex_letter##dft, PREFIX, ({12, 64, 256, 656, 1000, 1009, 1024, 15936, 4096, 16384, 1 << 20}), single) \
     COMPLEX(complex_letter##dft_strided, PREFIX, ({12, 64, 128, 1000, 4096}), strided)                                \
-    COMPLEX(complex_letter##dft_rows, PREFIX, ({12, 64, 128, 1000, 4096}), rows)                                      \
+    COMPLEX(complex_letter##dft_rows, PREFIX, ({4, 12, 16, 64, 128, 1000, 4096}), rows)                                      \
     COMPLEX(complex_letter##dft_columns, PREFIX, ({12, 64, 128, 1000, 4096}), columns)                                \
     COMPLEX(complex_letter##dft_2d, PREFIX, ({32, 100, 1024}), square)                                                \
     COMPLEX(complex_letter##dft_3d, PREFIX, ({32, 100}), cube)                                                        \

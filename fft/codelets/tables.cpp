@@ -4,7 +4,7 @@
 #include <type_traits>
 #include <utility>
 
-#include "fft/codelets/radix.hpp"
+#include "fft/codelets/batches.hpp"
 
 namespace VFFT {
 namespace {
@@ -25,6 +25,7 @@ using DirectRadices =
     std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 37, 64>;
 using NeonRadices = std::conditional_t<has_neon_codelets, Radices, std::integer_sequence<int>>;
 using ScaledRadices = std::conditional_t<has_scaled_codelets, Radices, std::integer_sequence<int>>;
+using NeonBatchRadices = std::conditional_t<has_neon_batches, Radices, std::integer_sequence<int>>;
 
 #define FAMILY(unit, member) []<int R, Direction D>() { return &unit##Codelets<R, D>::member; }
 
@@ -37,6 +38,10 @@ constinit const Codelets<StageFn> neon_first_strided = table<StageFn>(1, NeonRad
 constinit const Codelets<StageFn> neon_middle = table<StageFn>(1, NeonRadices(), FAMILY(Neon, middle));
 constinit const Codelets<StageFn> neon_last = table<StageFn>(by_precision(1, 2, 1), NeonRadices(), FAMILY(Neon, last));
 constinit const Codelets<StageFn> neon_last_strided = table<StageFn>(1, NeonRadices(), FAMILY(Neon, last_strided));
+
+constinit const Codelets<BatchFn> neon_batched = table<BatchFn>(0, NeonBatchRadices(), FAMILY(NeonBatch, all));
+constinit const Codelets<StageFn> neon_first_group = table<StageFn>(1, NeonBatchRadices(), FAMILY(NeonGroup, first));
+constinit const Codelets<StageFn> neon_last_group = table<StageFn>(1, NeonBatchRadices(), FAMILY(NeonGroup, last));
 
 constinit const Codelets<DirectFn> sve_direct = table<DirectFn>(0, DirectRadices(), FAMILY(Sve, direct));
 constinit const Codelets<StridedFn> sve_batched = table<StridedFn>(0, Radices(), FAMILY(Sve, batched));

@@ -2,6 +2,7 @@
 // a vector holds the same element of several transforms. Other batches are loops over smaller ones.
 #include <algorithm>
 
+#include "fft/codelets/batches.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/stages.hpp"
 
@@ -40,9 +41,28 @@ void execute_neighbours(const FftPlan& plan, const Cpx* in, Cpx* out)
 }
 
 // One codelet for the whole length. That of radix 64 is slower than two stages: it does not fit the registers.
-StageFn find_one_codelet(const FftPlan& plan)
+template <class Fn> Fn find_one_codelet(const FftPlan& plan, const Codelets<Fn>& codelets)
 {
-    return plan.dims[0].n != 64 || plan.measure ? sve_first_group.find(plan.dims[0].n, plan.sign) : nullptr;
+    return plan.dims[0].n != 64 || plan.measure ? codelets.find(plan.dims[0].n, plan.sign) : nullptr;
+}
+
+bool solve_neighbours_directly(FftPlan& plan, const Codelets<StageFn>& codelets, const char* executor)
+{
+    const auto [n, is, os] = plan.dims[0];
+    const StageFn codelet = has_neighbours(plan) ? find_one_codelet(plan, codelets) : nullptr;
+    FftStage* const stage = codelet ? plan.create_data<FftStage>() : nullptr;
+    if (!stage) return false;
+    *stage = {codelet, 1, 1, u64(is), u64(os), nullptr, u64(n), plan.sign, u64(plan.howmany[0].n)};
+    plan.install<execute_neighbours_directly>(executor);
+    return true;
+}
+
+// ---- Transforms that lie apart ----
+
+void execute_apart(const FftPlan& plan, const Cpx* in, Cpx* out)
+{
+    const Dimension &transform = plan.dims[0], &loop = plan.howmany[0];
+    plan.get_data<BatchFn>()({loop.n, loop.is, loop.os}, in, out, transform.is, transform.os);
 }
 
 }  // namespace
@@ -66,7 +86,7 @@ bool solve_problem_nop(FftPlan& plan)
 
 bool solve_problem_c2c_many_block_col_col(FftPlan& plan)
 {
-    if (!has_neighbours(plan) || find_one_codelet(plan)) return false;
+    if (!has_neighbours(plan) || find_one_codelet(plan, sve_first_group)) return false;
     const i64 howmany = plan.howmany[0].n, most = most_side_by_side(plan.dims[0].n);
     if (howmany <= most) return false;
     const i64 blocks = (howmany + most - 1) / most, equal = (howmany + blocks - 1) / blocks;
@@ -83,12 +103,22 @@ bool solve_problem_c2c_many_block_col_col(FftPlan& plan)
 
 bool solve_problem_c2c_many_direct_parallel_sve(FftPlan& plan)
 {
-    const auto [n, is, os] = plan.dims[0];
-    const StageFn codelet = has_neighbours(plan) ? find_one_codelet(plan) : nullptr;
-    FftStage* const stage = codelet ? plan.create_data<FftStage>() : nullptr;
-    if (!stage) return false;
-    *stage = {codelet, 1, 1, u64(is), u64(os), nullptr, u64(n), plan.sign, u64(plan.howmany[0].n)};
-    plan.install<execute_neighbours_directly>("execute_c2c_many_direct_parallel_sve");
+    return solve_neighbours_directly(plan, sve_first_group, "execute_c2c_many_direct_parallel_sve");
+}
+
+bool solve_problem_c2c_many_direct_parallel_neon(FftPlan& plan)
+{
+    return solve_neighbours_directly(plan, neon_first_group, "execute_c2c_many_direct_parallel_neon");
+}
+
+bool solve_problem_c2c_many_direct_assemble_neon(FftPlan& plan)
+{
+    if (plan.kind != Kind::c2c || plan.split || !plan.is_batch_1d() || (plan.howmany[0].is == 1 && plan.howmany[0].os == 1)) return false;
+    const BatchFn codelet = find_one_codelet(plan, neon_batched);
+    BatchFn* const data = codelet ? plan.create_data<BatchFn>() : nullptr;
+    if (!data) return false;
+    *data = codelet;
+    plan.install<execute_apart>("execute_c2c_many_direct_assemble_neon");
     return true;
 }
 

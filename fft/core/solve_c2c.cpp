@@ -1,4 +1,5 @@
 // Single complex transforms of one dimension: one codelet where the length has one, else a chain of stages.
+#include "fft/codelets/batches.hpp"
 #include "fft/core/measure.hpp"
 #include "fft/core/stages.hpp"
 
@@ -120,7 +121,9 @@ bool solve_problem_c2c_1d_neon(FftPlan& plan)
 {
     constexpr StageFamilies dense = {&neon_first, &neon_middle, &neon_last};
     constexpr StageFamilies strided = {&neon_first_strided, &neon_middle, &neon_last_strided};
-    if (!suits_a_chain(plan) || plan.howmany_rank) return false;
+    constexpr StageFamilies side_by_side = {&neon_first_group, &neon_middle, &neon_last_group};
+    if (!suits_a_chain(plan) || (plan.howmany_rank && !goes_side_by_side(plan))) return false;
+    if (plan.howmany_rank) return solve_chain<execute_strided_chain>(plan, side_by_side, 2, "execute_1d_neighbours_neon");
     if (has_unit_strides(plan)) return solve_chain<execute_chain>(plan, dense, 1, "execute_1d_neon");
     return solve_chain<execute_strided_chain>(plan, strided, 2, "execute_1d_discrete_neon");
 }

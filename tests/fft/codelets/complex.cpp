@@ -4,7 +4,7 @@
 #include <limits>
 #include <set>
 
-#include "fft/codelets/codelets.hpp"
+#include "fft/codelets/batches.hpp"
 #include "tests/kit/kit.hpp"
 
 using namespace VFFT;
@@ -227,6 +227,12 @@ TEST(Codelets, StagesTransformEveryColumnAlike)
                                             {"NEON middle", &neon_middle, neon, 2, 2},
                                             {"NEON last", &neon_last, neon, 2, 1},
                                             {"NEON last strided", &neon_last_strided, neon, 2, 1, true, 1},
+                                        });
+    if (has_neon_batches)
+        families.insert(families.end(), {
+                                            {"NEON first group", &neon_first_group, neon, 1, 2, true, group + 1},
+                                            {"NEON middle group", &neon_middle, neon, 2, 2, false, group + 1},
+                                            {"NEON last group", &neon_last_group, neon, 2, 1, true, group + 1},
                                         });
     for (const Family& f : families)
         for (int r : radices)

@@ -4,6 +4,7 @@
 #include <optional>
 #include <thread>
 
+#include "fft/codelets/batches.hpp"
 #include "fft/core/convolution.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/threads.hpp"
@@ -22,6 +23,8 @@ Problem complex_1d(i64 n, i64 sign = -1)
     problem.as(Kind::c2c, sign).shape({n, 1, 1});
     return problem;
 }
+
+const std::vector<int> radices = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 32, 37, 64};
 
 std::vector<u64> chain(const Problem& problem)
 {
@@ -204,7 +207,6 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
         std::vector<int> lengths;
         int stride, howmany, distance;
     };
-    const std::vector<int> radices = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 32, 37, 64};
     const std::vector<int> chains = {22, 64, 74, 96, 210, 1000, 1024, 1024 * 5, 29 * 31, 31 * 37 * 2, 23 * 19 * 3};
     const std::vector<int> sve_radices = {2, 3, 5, 8, 13, 16, 24, 37, 64};
     const std::vector<int> primes = {41, 47 * 16, 43 * 31 * 24}, small_primes = {41, 43 * 2, 67, 83 * 31 * 8, 251},
@@ -219,6 +221,10 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
         rows.insert(rows.end(),
             {{"solve_problem_c2c_1d_direct_neon", radices, 1, 1, 0}, {"solve_problem_c2c_1d_direct_discrete_neon", radices, 2, 1, 0},
                 {"solve_problem_c2c_1d_neon", chains, 1, 1, 0}, {"solve_problem_c2c_1d_neon", chains, 5, 1, 0}});
+    if (has_neon_batches)
+        rows.insert(
+            rows.end(), {{"solve_problem_c2c_many_direct_parallel_neon", radices, 10, 7, 1}, {"solve_problem_c2c_1d_neon", chains, 2, 2, 1},
+                            {"solve_problem_c2c_1d_neon", chains, 5, 3, 1}, {"solve_problem_c2c_1d_neon", chains, 8, 8, 1}});
     for (const Row& row : rows)
         for (const int n : row.lengths)
             for (const int sign : {-1, 1}) {
@@ -245,6 +251,49 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
                     const fft::Values expected = fft::dft(fft::Values(x.begin() + b * n, x.begin() + (b + 1) * n), sign);
                     EXPECT_LE(fft::error(result, expected), accuracy * std::log2(n) * (fft_has_large_prime_factor(n) ? 10 : 1));
                 }
+            }
+}
+
+// Member b of a batch is the first one times 2^b, and so is its transform, to the last bit. The gaps hold NaN.
+TEST(Solvers, TransformEveryMemberOfABatchAlike)
+{
+    if (!has_neon_batches) return;
+    struct Side {
+        i64 stride, distance;
+        i64 place(i64 k, i64 member) const { return k * stride + member * distance; }
+    };
+    const auto check = [](int n, int howmany, Side from, Side to, int sign) {
+        SCOPED_TRACE(testing::Message() << howmany << " of " << n << " sign " << sign << " strides " << from.stride << ", " << to.stride);
+        FftPlan plan(complex_1d(n, sign).shape({n, from.stride, to.stride}).batch({howmany, from.distance, to.distance}));
+        plan.measure = true;
+        ASSERT_TRUE(plan_with(plan, "solve_problem_c2c_many_direct_assemble_neon"));
+        const Real gap = std::nanf("");
+        const kit::Guarded<Cpx> in(from.place(n - 1, howmany - 1) + 1, {gap, gap}), out(to.place(n - 1, howmany - 1) + 1, {gap, gap});
+        const fft::Values x = fft::some_values(n);
+        for (int b = 0; b < howmany; ++b)
+            for (int k = 0; k < n; ++k) in[from.place(k, b)] = {Real(std::ldexp(x[k].real(), b)), Real(std::ldexp(x[k].imag(), b))};
+        plan.run(in.data(), out.data());
+        fft::Values first(n);
+        kit::Guarded<Cpx> expected(out.size(), {gap, gap});
+        for (int k = 0; k < n; ++k) {
+            const Cpx y = out[to.place(k, 0)];
+            first[k] = {double(y.re), double(y.im)};
+            for (int b = 0; b < howmany; ++b) expected[to.place(k, b)] = {Real(std::ldexp(y.re, b)), Real(std::ldexp(y.im, b))};
+        }
+        EXPECT_LE(fft::error(first, fft::dft(x, sign)), accuracy * std::log2(n));
+        EXPECT_TRUE(out.same_bits(expected) && out.intact());
+        if (from.stride != to.stride || from.distance != to.distance) return;
+        plan.run(in.data(), in.data());
+        EXPECT_TRUE(in.same_bits(expected) && in.intact()) << "in place";
+    };
+    for (const int n : radices)
+        for (const int howmany : {2, 3, 7, 8})
+            for (const int sign : {-1, 1}) {
+                const Side rows = {1, n}, neighbours = {howmany, 1};
+                for (const Side side : {rows, {1, n + 2}, {3, 3 * n + 1}, {5, 5 * n}, {2 * howmany, 2}})
+                    check(n, howmany, side, side, sign);
+                check(n, howmany, rows, neighbours, sign);
+                check(n, howmany, neighbours, rows, sign);
             }
 }
 
@@ -295,7 +344,8 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
         {complex_1d(64).shape({64, 9, 9}).batch({9, 1, 1}), "solve_problem_c2c_1d_sve", "execute_1d_neighbours_sve"},
         {complex_1d(1000).shape({1000, 99, 99}).batch({99, 1, 1}), "solve_problem_c2c_many_block_col_col",
             "execute_c2c_many_block_col_col_parallel"},
-        {complex_1d(12).batch({9, 12, 12}), "solve_problem_dft_many", "execute_many"},
+        {complex_1d(12).batch({9, 12, 12}), has_neon_batches ? "solve_problem_c2c_many_direct_assemble_neon" : "solve_problem_dft_many",
+            has_neon_batches ? "execute_c2c_many_direct_assemble_neon" : "execute_many"},
         {complex_1d(6).shape({6, 5, 1}).batch({5, 1, 6}), nullptr, "execute_overlay"},
     };
     for (const Row& row : rows) {

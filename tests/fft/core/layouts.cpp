@@ -77,7 +77,7 @@ TYPED_TEST(Layouts, BatchesAndDimensions)
     using A = TypeParam;
     const std::pair<std::vector<int>, int> shapes[] = {{{64, 48}, 1}, {{7, 9, 10}, 1}, {{3, 4, 5, 6}, 1}, {{1, 5}, 1}, {{12}, 7},
         {{105}, 1}, {{105}, 4}, {{15, 9, 11}, 1}, {{15, 9, 11}, 3}, {{64, 3, 5}, 1}, {{64, 3, 5}, 2}, {{1}, 5}, {{22}, 16}, {{32}, 33},
-        {{64}, 72}, {{100}, 70}, {{1024}, 70}};
+        {{64}, 72}, {{100}, 70}, {{1024}, 70}, {{12, 12, 12}, 1}, {{100, 100}, 1}};
     for (const auto& [n, howmany] : shapes)
         for (const bool in_place : {false, true}) {
             if (n.size() == 4 && !std::is_same_v<A, Double>) continue;

@@ -98,9 +98,9 @@ TYPED_TEST(Planning, MeasuredPlans)
 {
     using A = TypeParam;
     const Transform<A> transforms[] = {{{64}, 1, 1, 1, 1, 1, 64}, {{1000}, 1, 1, 1, 1, 1, 1000}, {{41 * 6}, 1, 1, 1, 1, 1, 246},
-        {{1000}, 3, 3, 1, 1, 1000, 3000}, {{12, 10}, 4, 1, 120, 1, 120, 480}, {{105}, 1, 1, 1, 1, 1, 105, -2},
-        {{105}, 5, 5, 1, 5, 1, 525, -3}, {{6, 8, 10}, 1, 1, 1, 1, 1, 480, -3}, {{9}, 1, 1, 1, 1, 1, 9, ARX_FFT_RODFT00},
-        {{20, 12}, 1, 1, 1, 1, 1, 240, ARX_FFT_DHT}};
+        {{1000}, 3, 3, 1, 1, 1000, 3000}, {{1000}, 2, 2, 1, 2, 1, 2000}, {{12, 10}, 4, 1, 120, 1, 120, 480},
+        {{105}, 1, 1, 1, 1, 1, 105, -2}, {{105}, 5, 5, 1, 5, 1, 525, -3}, {{6, 8, 10}, 1, 1, 1, 1, 1, 480, -3},
+        {{9}, 1, 1, 1, 1, 1, 9, ARX_FFT_RODFT00}, {{20, 12}, 1, 1, 1, 1, 1, 240, ARX_FFT_DHT}};
     for (const Transform<A>& transform : transforms)
         EXPECT_LE(error(transform.run(ARX_FFT_MEASURE), values(transform.run(0))), 20 * A::accuracy * std::log2(transform.room))
             << transform.n[0] << " kind " << transform.kind;
