@@ -62,7 +62,9 @@ class Program:
         counts = collections.Counter()
         for calls, sign in ((FEW, -1), (MANY, 1)):
             with tempfile.NamedTemporaryFile("r") as out:
-                environment = dict(os.environ, BLOCKS_OUT=out.name, QEMU_CPU=f"max,sve-default-vector-length={bits // 8}")
+                matrix = int(os.environ.get("MATRIX_BITS", 256))  # of the matrix unit, which has a use from 512 on
+                processor = f"max,sve-default-vector-length={bits // 8},sme-default-vector-length={matrix // 8}"
+                environment = dict(os.environ, BLOCKS_OUT=out.name, QEMU_CPU=processor)
                 emulator = ("qemu-aarch64", "-L", self.tree, "-plugin", self.plugin)
                 steps = float(run(*emulator, self.path, f"--calls={calls}", case, env=environment))
                 for line in out:

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "fft/codelets/batches.hpp"
+#include "fft/codelets/outer_products.hpp"
 
 namespace VFFT {
 namespace {
@@ -26,6 +27,7 @@ using DirectRadices =
 using NeonRadices = std::conditional_t<has_neon_codelets, Radices, std::integer_sequence<int>>;
 using ScaledRadices = std::conditional_t<has_scaled_codelets, Radices, std::integer_sequence<int>>;
 using NeonBatchRadices = std::conditional_t<has_neon_batches, Radices, std::integer_sequence<int>>;
+using SmeRadices = std::conditional_t<has_outer_products, std::integer_sequence<int, 16, 32>, std::integer_sequence<int>>;
 
 #define FAMILY(unit, member) []<int R, Direction D>() { return &unit##Codelets<R, D>::member; }
 
@@ -61,6 +63,7 @@ constinit const Codelets<StageFn> sve_whole_wide = table<StageFn>(1, ScaledRadic
 constinit const Codelets<StageFn> sve_dit_first = table<StageFn>(0, Radices(), FAMILY(Sve, dit_first));
 constinit const Codelets<StageFn> sve_dit_middle = table<StageFn>(0, Radices(), FAMILY(Sve, dit_middle));
 constinit const Codelets<StageFn> sve_dit_last = table<StageFn>(0, Radices(), FAMILY(Sve, dit_last));
+constinit const Codelets<StageFn> sme_first = table<StageFn>(0, SmeRadices(), FAMILY(Sme, first));
 
 const Codelets<StageFn>& choose_last() { return has_neon_codelets && svcntb() == 16 ? neon_last : sve_last; }
 

@@ -181,7 +181,6 @@ constexpr Row tuned[] = {
     {10, 10, 10, 6},
     {12, 9, 8, 7},
     {10, 10, 9, 7},
-    {10, 10, 8, 8},
     {9, 12, 6, 10},
     {12, 10, 8, 7},
     {12, 9, 8, 8},
@@ -194,17 +193,54 @@ constexpr Row tuned[] = {
     {9, 7, 7, 6, 3},
     {20, 20, 20},
     {10, 10, 9, 9},
-    {16, 8, 8, 8},
     {9, 9, 7, 5, 3},
     {12, 10, 9, 8},
     {7, 7, 6, 6, 5},
     {16, 10, 8, 7},
     {10, 10, 10, 9},
-    {12, 12, 8, 8},
     {16, 12, 7, 7},
     {9, 7, 6, 5, 5},
     {16, 16, 8, 8},
     {32, 32, 32, 16},
+};
+
+// Long ones that the matrix unit can begin, and that are better than others without it too.
+constexpr Row tuned_long[] = {
+    {16, 17, 16},
+    {16, 19, 16},
+    {32, 10, 16},
+    {16, 20, 20},
+    {16, 29, 16},
+    {16, 31, 16},
+    {32, 16, 16},
+    {16, 24, 24},
+};
+
+// More of them, which only pay where the matrix unit does the first stage.
+constexpr Row tuned_outer_products[] = {
+    {16, 16, 8},
+    {16, 24, 6},
+    {32, 8, 10},
+    {16, 16, 11},
+    {16, 24, 8},
+    {16, 16, 13},
+    {16, 16, 14},
+    {16, 24, 10},
+    {16, 16, 16},
+    {16, 24, 12},
+    {16, 24, 14},
+    {16, 23, 16},
+    {16, 24, 16},
+    {16, 24, 18},
+    {16, 8, 14, 4},
+    {16, 24, 20},
+    {16, 16, 8, 8},
+    {16, 16, 16, 8},
+    {16, 16, 16, 16},
+    {16, 16, 8, 8, 8},
+    {16, 16, 16, 8, 8},
+    {16, 16, 16, 16, 8},
+    {16, 16, 16, 16, 16},
 };
 
 // For neighbours that go side by side.
@@ -219,18 +255,20 @@ constexpr Row tuned_neighbours[] = {
 // In the order of preference.
 constexpr std::uint8_t radices[] = {64, 32, 16, 37, 31, 29, 24, 23, 21, 20, 19, 18, 17, 15, 14, 13, 12, 11, 10, 8, 7, 6, 5, 4, 2, 9, 3};
 
-Factors find_tuned(u64 n, std::span<const Row> table)
+Factors find_tuned(u64 n, std::initializer_list<std::span<const Row>> tables)
 {
-    Factors factors;
-    for (const Row& row : table) {
-        u64 product = 1;
-        for (const u64 radix : row.radix) product *= std::max<u64>(radix, 1);
-        if (product != n) continue;
-        for (const u64 radix : row.radix)
-            if (radix) factors.radix[factors.count++] = radix;
-        break;
-    }
-    return factors;
+    for (const auto table : tables)
+        for (const Row& row : table) {
+            Factors factors;
+            u64 product = 1;
+            for (const u64 radix : row.radix) {
+                if (radix == 0) break;
+                factors.radix[factors.count++] = radix;
+                product *= radix;
+            }
+            if (product == n) return factors;
+        }
+    return {};
 }
 
 // Always the first radix that divides what is left. What none of them divides becomes the first stage.
@@ -260,10 +298,12 @@ Factors factor_greedily(u64 n, std::span<const std::uint8_t> radices)
 
 Factors fft_factor_c2c(const Problem& problem, u64 n)
 {
-    const Factors together = has_neighbours(problem) ? find_tuned(n, tuned_neighbours) : Factors();
-    const Factors alone = find_tuned(n, tuned);
+    const Factors together = has_neighbours(problem) ? find_tuned(n, {tuned_neighbours}) : Factors();
+    const Factors alone = find_tuned(n, {tuned, tuned_long});
     return together.count ? together : alone.count ? alone : factor_greedily(n, radices);
 }
+
+Factors fft_factor_outer_products(u64 n) { return find_tuned(n, {tuned_long, tuned_outer_products}); }
 
 u64 fft_strip_factors(u64 n, std::span<const std::uint8_t> radices)
 {

@@ -18,6 +18,9 @@ struct Factors {
 // The chain of a complex transform of length n. A prime factor without codelets, or a product of some, comes first.
 Factors fft_factor_c2c(const Problem& problem, u64 n);
 
+// One whose first stage the matrix unit does faster than vectors do. Few lengths have one.
+Factors fft_factor_outer_products(u64 n);
+
 // What is left of n after all divisions by these radices.
 u64 fft_strip_factors(u64 n, std::span<const std::uint8_t> radices);
 

@@ -1,5 +1,6 @@
 // Single complex transforms of one dimension: one codelet where the length has one, else a chain of stages.
 #include "fft/codelets/batches.hpp"
+#include "fft/codelets/outer_products.hpp"
 #include "fft/core/measure.hpp"
 #include "fft/core/stages.hpp"
 
@@ -66,14 +67,19 @@ void execute_chain_dit(const FftPlan& plan, const Cpx* in, Cpx* out)
 }
 
 // The work buffer holds so many copies of the data.
-template <auto execute> bool solve_chain(FftPlan& plan, const StageFamilies& families, u64 copies, const char* executor)
+template <auto execute>
+bool solve_chain(FftPlan& plan, const StageFamilies& families, u64 copies, const char* executor, const Factors& factors)
 {
-    const Factors factors = fft_factor_c2c(plan, plan.dims[0].n);
     const auto build = [&](const Factors& order) { return fft_stage_list_build(plan, families, order); };
     if (factors.count == 0 || !build(factors)) return false;
     plan.install<execute>(executor);
     if (!plan.create_work(copies * plan.dims[0].n * sizeof(Cpx) * (plan.howmany_rank ? plan.howmany[0].n : 1))) return false;
     return !plan.measure || measure_stage_orders(plan, factors, 0, build);
+}
+
+template <auto execute> bool solve_chain(FftPlan& plan, const StageFamilies& families, u64 copies, const char* executor)
+{
+    return solve_chain<execute>(plan, families, copies, executor, fft_factor_c2c(plan, plan.dims[0].n));
 }
 
 bool suits_a_chain(const FftPlan& plan)
@@ -115,6 +121,14 @@ bool solve_problem_c2c_1d_dit_sve(FftPlan& plan)
     constexpr StageFamilies families = {&sve_dit_first, &sve_dit_middle, &sve_dit_last};
     if (!suits_a_chain(plan) || plan.howmany_rank || !has_unit_strides(plan) || plan.measure) return false;
     return solve_chain<execute_chain_dit>(plan, families, 1, "execute_1d_dit_sve");
+}
+
+// The matrix unit does the first stage; what follows is the chain of the solver above.
+bool solve_problem_c2c_1d_sme(FftPlan& plan)
+{
+    constexpr StageFamilies families = {&sme_first, &sve_dit_middle, &sve_dit_last};
+    if (!suits_a_chain(plan) || plan.howmany_rank || !has_unit_strides(plan) || plan.measure || matrix_unit_bytes() != 64) return false;
+    return solve_chain<execute_chain_dit>(plan, families, 1, "execute_1d_sme", fft_factor_outer_products(plan.dims[0].n));
 }
 
 bool solve_problem_c2c_1d_neon(FftPlan& plan)

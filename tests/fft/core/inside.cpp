@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "fft/codelets/batches.hpp"
+#include "fft/codelets/outer_products.hpp"
 #include "fft/core/convolution.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/threads.hpp"
@@ -84,8 +85,8 @@ TEST(Twiddles, MirrorExactlyAndLieInBlocks)
 
 template <class T> void check_moves()
 {
-    for (const i64 rows : {0, 1, 3, 4, 16, 17, 70})
-        for (const i64 cols : {0, 1, 5, 8, 33}) {
+    for (const i64 rows : {0, 1, 3, 4, 16, 17, 70, 130})
+        for (const i64 cols : {0, 1, 5, 8, 17, 33}) {
             const i64 is = cols + 2, os = rows + 1;
             const kit::Guarded<T> in(rows * is), out(cols * os), strided(rows * 3), dense(rows);
             char* const bytes = reinterpret_cast<char*>(in.data());
@@ -95,6 +96,12 @@ template <class T> void check_moves()
                 for (i64 j = 0; j < cols; ++j) expected[j * os + i] = in[i * is + j];
             transpose(in.data(), out.data(), rows, cols, is, os);
             EXPECT_TRUE(out.same_bits(expected) && out.intact()) << rows << " x " << cols;
+            if constexpr (has_outer_products && sizeof(T) == sizeof(Cpx))
+                if (matrix_unit_bytes()) {
+                    const kit::Guarded<T> tiled(out.size());
+                    sme_transpose_complex(rows, cols, in, is, tiled, os);
+                    EXPECT_TRUE(tiled.same_bits(expected) && tiled.intact()) << rows << " x " << cols << " by the matrix unit";
+                }
 
             copy_1d(in.data(), strided.data(), rows, is, 3);
             copy_1d(strided.data(), dense.data(), rows, 3, 1);

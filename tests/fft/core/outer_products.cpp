@@ -1,0 +1,184 @@
+// The matrix unit: first stages, the transforms that begin with them, and what a caller has in the unit's registers. Without such a unit
+// most of this is skipped.
+#include "fft/codelets/outer_products.hpp"
+
+#include <sys/prctl.h>
+
+#include <numeric>
+
+#include "fft/core/plan.hpp"
+#include "tests/fft/transforms.hpp"
+
+using namespace VFFT;
+
+namespace {
+
+bool set_vectors(u64 bytes)
+{
+    constexpr int set_streaming_length = 63;  // PR_SME_SET_VL, which older headers lack
+    return matrix_unit_bytes() && prctl(set_streaming_length, bytes) >= 0 && matrix_unit_bytes() == bytes;
+}
+
+struct OuterProducts : testing::Test {
+    void SetUp() override
+    {
+        if (!set_vectors(64)) GTEST_SKIP() << "no matrix unit with vectors of 64 bytes";
+    }
+};
+
+Problem complex_1d(i64 n, i64 sign = -1)
+{
+    Problem problem;
+    problem.as(Kind::c2c, sign).shape({n, 1, 1});
+    return problem;
+}
+
+bool accepts(const Problem& problem)
+{
+    FftPlan plan(problem);
+    return plan_with(plan, "solve_problem_c2c_1d_sme");
+}
+
+// Fills the tiles, of which the block at TPIDR2_EL0 tells where to save them, and registers 8 to 15. Then it calls codelet(stage, in, out).
+struct Caller {
+    double registers[8] = {8, 9, 10, 11, 12, 13, 14, 15};
+    u64 waiting = 1, mode = 1;  // TPIDR2_EL0 and SVCR afterwards
+
+    void call(StageFn codelet, const FftStage* stage, const Cpx* in, Cpx* out, const void* tiles, const void* block)
+    {
+        register const void* x0 asm("x0") = stage;
+        register const void* x1 asm("x1") = in;
+        register void* x2 asm("x2") = out;
+        register const void* x3 asm("x3") = tiles;
+        register const void* x4 asm("x4") = block;
+        register double* x19 asm("x19") = registers;
+        register StageFn x20 asm("x20") = codelet;
+        asm volatile(
+            ".arch_extension sme\n\t"
+            "smstart za\n\t"
+            "mov w12, #0\n"
+            "1: ldr za[w12, #0], [x3]\n\t"
+            "add x3, x3, #64\n\t"
+            "add w12, w12, #1\n\t"
+            "cmp w12, #64\n\t"
+            "b.ne 1b\n\t"
+            "msr tpidr2_el0, x4\n\t"
+            "ldp d8, d9, [x19]\n\tldp d10, d11, [x19, #16]\n\tldp d12, d13, [x19, #32]\n\tldp d14, d15, [x19, #48]\n\t"
+            "blr x20\n\t"
+            "fneg d8, d8\n\t"  // so that registers which weren't stored can't pass
+            "stp d8, d9, [x19]\n\tstp d10, d11, [x19, #16]\n\tstp d12, d13, [x19, #32]\n\tstp d14, d15, [x19, #48]"
+            : "+r"(x0), "+r"(x1), "+r"(x2), "+r"(x3), "+r"(x4)
+            : "r"(x19), "r"(x20)
+            : "x5", "x6", "x7", "x8", "x9", "x10", "x11", "x12", "x13", "x14", "x15", "x16", "x17", "x30", "v0", "v1", "v2", "v3", "v4",
+            "v5", "v6", "v7", "v8", "v9", "v10", "v11", "v12", "v13", "v14", "v15", "v16", "v17", "v18", "v19", "v20", "v21", "v22", "v23",
+            "v24", "v25", "v26", "v27", "v28", "v29", "v30", "v31", "cc", "memory");
+        asm volatile("mrs %0, tpidr2_el0\n\tmrs %1, svcr" : "=r"(waiting), "=r"(mode));
+    }
+};
+
+}  // namespace
+
+// Every column has a one in this leg, every other column an i.
+TEST_F(OuterProducts, OfAnImpulseAreRoundedCosinesAndSines)
+{
+    for (const int r : {16, 32})
+        for (const int m : {16, 48})
+            for (const int sign : {-1, 1})
+                for (int leg = 0; leg < r; ++leg) {
+                    const kit::Guarded<Cpx> in(r * m), out(r * m);
+                    for (int q = 0; q < m; ++q) in[leg * m + q] = q % 2 ? Cpx{0, 1} : Cpx{1, 0};
+                    const FftStage stage{nullptr, u64(m), 1, 1, 1, nullptr, u64(r), sign, 0, 0};
+                    sme_first.find(r, sign)(&stage, in, out);
+                    bool right = out.intact();
+                    for (int i = 0; i < r * m; ++i) {
+                        const auto exact = [&](int turn) {  // the cosine of turn/r of a turn
+                            return turn % r * 4 % (2 * r) == r ? 0 : float(std::cos(2 * M_PI * (turn % r) / r));
+                        };
+                        const int turn = leg * (i % r);
+                        const float c = exact(turn), s = sign * exact(turn + 3 * r / 4);
+                        const Cpx expected = i / r % 2 ? Cpx{-s, c} : Cpx{c, s};
+                        right &= out[i].re == expected.re && out[i].im == expected.im;
+                    }
+                    EXPECT_TRUE(right) << "radix " << r << " leg " << leg << " sign " << sign << ", " << m << " columns";
+                }
+}
+
+TEST_F(OuterProducts, BeginTransforms)
+{
+    const int lengths[] = {2048, 2304, 2560, 2816, 3072, 3328, 3584, 3840, 4096, 4352, 4608, 4864, 5120, 5376, 5888, 6144, 6400, 6912, 7168,
+        7424, 7680, 7936, 8192, 9216, 1 << 14, 1 << 15, 1 << 16, 1 << 17, 1 << 18, 1 << 19, 1 << 20};
+    for (const int n : lengths)
+        for (const int sign : {-1, 1}) {
+            SCOPED_TRACE(testing::Message() << n << " sign " << sign);
+            FftPlan plan(complex_1d(n, sign));
+            if (n <= 1 << 14) ASSERT_TRUE(fft_planner_plan(plan));
+            else ASSERT_TRUE(plan_with(plan, "solve_problem_c2c_1d_sme"));
+            EXPECT_STREQ(plan.solver, "solve_problem_c2c_1d_sme");
+            const fft::Values x = fft::some_values(n);
+            const kit::Guarded<Cpx> in(n), out(n);
+            for (int i = 0; i < n; ++i) in[i] = {Real(x[i].real()), Real(x[i].imag())};
+            const auto error = [&](const Cpx* y) {
+                fft::Values result(n);
+                for (int i = 0; i < n; ++i) result[i] = {y[i].re, y[i].im};
+                return fft::error(result, fft::dft(x, sign));
+            };
+            plan.run(in.data(), out.data());
+            EXPECT_LE(error(out), fft::Single::accuracy * std::log2(n));
+            if (n == 2048) {  // by a thread with other vectors
+                ASSERT_TRUE(set_vectors(32));
+                const kit::Guarded<Cpx> by_other(n);
+                plan.run(in.data(), by_other.data());
+                EXPECT_LE(error(by_other), fft::Single::accuracy * std::log2(n));
+                ASSERT_TRUE(set_vectors(64));
+            }
+            plan.run(in.data(), in.data());
+            EXPECT_TRUE(in.same_bits(out) && in.intact()) << "in place";
+        }
+}
+
+TEST_F(OuterProducts, RefuseWhatTheyDontFit)
+{
+    for (const int n : {1792, 9984, 1 << 21}) EXPECT_FALSE(accepts(complex_1d(n))) << n;
+    EXPECT_FALSE(accepts(complex_1d(4096).shape({4096, 2, 1})));
+    EXPECT_FALSE(accepts(complex_1d(4096).shape({4096, 8, 8}).batch({8, 1, 1})));
+    Problem measured = complex_1d(4096);
+    measured.measure = true;
+    EXPECT_FALSE(accepts(measured));
+    for (const u64 bytes : {16, 32, 128}) EXPECT_FALSE(set_vectors(bytes) && accepts(complex_1d(4096))) << bytes;
+}
+
+TEST_F(OuterProducts, LeaveACallersRegistersAlone)
+{
+    constexpr int n = 256, rows = 64;
+    alignas(16) char tiles[rows][64], saved[rows + 1][64] = {};
+    std::iota(tiles[0], tiles[rows], 0);
+    alignas(16) const struct {
+        void* memory;
+        u64 rows;
+    } block = {saved, rows};
+    const kit::Guarded<Cpx> in(n), out(n);
+    const FftStage stage{nullptr, n / 16, 1, 1, 1, nullptr, 16, -1, 0, 0};
+    Caller caller;
+    caller.call(sme_first.find(16, -1), &stage, in, out, tiles, &block);
+    EXPECT_FALSE(std::memcmp(tiles, saved, sizeof tiles));
+    EXPECT_EQ(saved[rows][0], 0);
+    EXPECT_TRUE(caller.waiting == 0 && caller.mode == 0);
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(caller.registers[i], i ? 8 + i : -8);
+}
+
+TEST(MatrixUnit, OfTheRightSizeIsUsed)
+{
+    for (const i64 n : {4096, 4000}) {
+        FftPlan plan(complex_1d(n));
+        ASSERT_TRUE(fft_planner_plan(plan));
+        EXPECT_STREQ(plan.solver, matrix_unit_bytes() == 64 && n == 4096 ? "solve_problem_c2c_1d_sme" : "solve_problem_c2c_1d_sve");
+    }
+}
+
+TEST(MatrixUnit, MayBeMissing)
+{
+    for (const char* processor : {"QEMU_CPU=a64fx", "QEMU_CPU=max,sme=off"}) {
+        const kit::Output other = kit::run(kit::beside("fft.outer_products"), {"--gtest_filter=*OfTheRightSizeIsUsed"}, {processor});
+        EXPECT_TRUE(other.status == 0 && other.out.find("PASSED  ] 1 test") != std::string::npos) << processor << "\n" << other.out;
+    }
+}
