@@ -6,6 +6,7 @@
 
 #include "fft/codelets/batches.hpp"
 #include "fft/codelets/outer_products.hpp"
+#include "fft/codelets/scalar_tables.hpp"
 
 namespace VFFT {
 namespace {
@@ -28,6 +29,9 @@ using NeonRadices = std::conditional_t<has_neon_codelets, Radices, std::integer_
 using ScaledRadices = std::conditional_t<has_scaled_codelets, Radices, std::integer_sequence<int>>;
 using NeonBatchRadices = std::conditional_t<has_neon_batches, Radices, std::integer_sequence<int>>;
 using SmeRadices = std::conditional_t<has_outer_products, std::integer_sequence<int, 16, 32>, std::integer_sequence<int>>;
+using ScalarRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 15, 16, 17, 21, 24>;
+using ScaledScalarRadices = std::conditional_t<has_scaled_codelets,
+    std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 21, 24>, std::integer_sequence<int>>;
 
 #define FAMILY(unit, member) []<int R, Direction D>() { return &unit##Codelets<R, D>::member; }
 
@@ -64,6 +68,11 @@ constinit const Codelets<StageFn> sve_dit_first = table<StageFn>(0, Radices(), F
 constinit const Codelets<StageFn> sve_dit_middle = table<StageFn>(0, Radices(), FAMILY(Sve, dit_middle));
 constinit const Codelets<StageFn> sve_dit_last = table<StageFn>(0, Radices(), FAMILY(Sve, dit_last));
 constinit const Codelets<StageFn> sme_first = table<StageFn>(0, SmeRadices(), FAMILY(Sme, first));
+
+constinit const Codelets<DirectFn> scalar_direct = table<DirectFn>(0, ScalarRadices(), FAMILY(Scalar, direct));
+constinit const Codelets<DirectFn> scalar_zoom_out = table<DirectFn>(0, ScaledScalarRadices(), FAMILY(Scalar, zoom_out));
+constinit const Codelets<WideDirectFn> scalar_zoom_in = table<WideDirectFn>(0, ScaledScalarRadices(), FAMILY(Scalar, zoom_in));
+constinit const Codelets<WideDirectFn> scalar_scale = table<WideDirectFn>(0, ScaledScalarRadices(), FAMILY(Scalar, scale));
 
 const Codelets<StageFn>& choose_last() { return has_neon_codelets && svcntb() == 16 ? neon_last : sve_last; }
 

@@ -1,6 +1,7 @@
 // Single complex transforms of one dimension: one codelet where the length has one, else a chain of stages.
 #include "fft/codelets/batches.hpp"
 #include "fft/codelets/outer_products.hpp"
+#include "fft/codelets/scalar_tables.hpp"
 #include "fft/core/measure.hpp"
 #include "fft/core/stages.hpp"
 
@@ -103,6 +104,11 @@ bool solve_problem_c2c_1d_direct_neon(FftPlan& plan)
 bool solve_problem_c2c_1d_direct_sve(FftPlan& plan)
 {
     return suits_one_codelet(plan) && solve_direct<execute_direct>(plan, sve_direct, "execute_c2c_1d_direct_sve");
+}
+
+bool solve_problem_c2c_1d_direct_scalar(FftPlan& plan)
+{
+    return has_unit_strides(plan) && solve_direct<execute_direct>(plan, scalar_direct, "execute_c2c_1d_direct_scalar");
 }
 
 bool solve_problem_c2c_1d_sve(FftPlan& plan)

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "fft/codelets/batches.hpp"
+#include "fft/codelets/scalar_tables.hpp"
 #include "tests/kit/kit.hpp"
 
 using namespace VFFT;
@@ -89,6 +90,72 @@ TEST(Codelets, DirectOnesMayWriteOverTheirInput)
             Reference{false}(r, sign, x, expected);
             if (r != 8) check(neon_direct.find(r, sign), 1);
             if (r != 16) check(neon_direct_strided.find(r, sign), 2, i64(1), i64(2));
+        }
+}
+
+struct Scalar {
+    int r;
+    i64 sign;
+    DirectFn direct, zoom_out = nullptr;
+    WideDirectFn zoom_in = nullptr, scale = nullptr;
+};
+
+template <int R, Direction D> Scalar scalar()
+{
+    using Of = ScalarCodelets<R, D>;
+    Scalar codelets{R, D == Direction::forward ? -1 : 1, Of::direct};
+    if constexpr (sizeof(Real) == 2) codelets.zoom_out = Of::zoom_out, codelets.zoom_in = Of::zoom_in, codelets.scale = Of::scale;
+    return codelets;
+}
+
+template <int... I> std::vector<Scalar> all_scalar(std::integer_sequence<int, I...>)
+{
+    return {scalar<radices[I], Direction::forward>()..., scalar<radices[I], Direction::backward>()...};
+}
+
+TEST(Codelets, ScalarOnesGiveTheBitsOfVectors)
+{
+    for (const Scalar& codelets : all_scalar(std::make_integer_sequence<int, std::size(radices)>())) {
+        const int r = codelets.r;
+        SCOPED_TRACE(testing::Message() << "radix " << r << ", sign " << codelets.sign);
+        const Array x = random(r);
+        Array expected(r), y(r), eighth(r);
+        Reference{true}(r, codelets.sign, x, expected);
+        codelets.direct(y, x);
+        EXPECT_TRUE(y.same_bits(expected) && y.intact());
+        y = x;
+        codelets.direct(y, y);
+        EXPECT_TRUE(y.same_bits(expected)) << "in place";
+        if (!codelets.scale) continue;
+
+        // With an eighth of the input, with eight times the result, and with both.
+        kit::Guarded<WideCpx> wide(r);
+        const auto eight_times = [&](const Array& plain) {
+            for (int k = 0; k < r; ++k)
+                if (wide[k].re != 8 * float(plain[k].re) || wide[k].im != 8 * float(plain[k].im)) return false;
+            return wide.intact();
+        };
+        codelets.zoom_in(wide, x);
+        EXPECT_TRUE(eight_times(expected));
+        for (int k = 0; k < r; ++k) eighth[k] = {Real(x[k].re / 8), Real(x[k].im / 8)};
+        codelets.direct(expected, eighth);
+        codelets.scale(wide, x);
+        EXPECT_TRUE(eight_times(expected));
+        codelets.zoom_out(y, x);
+        EXPECT_TRUE(y.same_bits(expected));
+    }
+}
+
+TEST(Codelets, SomeLengthsHaveScalarOnesInTables)
+{
+    const std::set<int> plain = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 15, 16, 17, 21, 24};
+    for (int r = 1; r <= 64; ++r)
+        for (const i64 sign : {-1, 1}) {
+            EXPECT_EQ(scalar_direct.find(r, sign) != nullptr, plain.contains(r)) << r;
+            const bool scaled = sizeof(Real) == 2 && (plain.contains(r) || r == 14);
+            EXPECT_TRUE(!scalar_zoom_in.find(r, sign) == !scaled && !scalar_scale.find(r, sign) == !scaled &&
+                        !scalar_zoom_out.find(r, sign) == !scaled)
+                << r;
         }
 }
 

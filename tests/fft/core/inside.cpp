@@ -218,7 +218,8 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
     const std::vector<int> sve_radices = {2, 3, 5, 8, 13, 16, 24, 37, 64};
     const std::vector<int> primes = {41, 47 * 16, 43 * 31 * 24}, small_primes = {41, 43 * 2, 67, 83 * 31 * 8, 251},
                            any_factors = {41, 83, 166, 41 * 43, 83 * 31 * 8};
-    std::vector<Row> rows = {{"solve_problem_c2c_1d_direct_sve", sve_radices, 1, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 1, 1, 0},
+    std::vector<Row> rows = {{"solve_problem_c2c_1d_direct_sve", sve_radices, 1, 1, 0},
+        {"solve_problem_c2c_1d_direct_scalar", {2, 3, 5, 8, 13, 16, 24}, 1, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 1, 1, 0},
         {"solve_problem_c2c_1d_sve", chains, 3, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 7, 7, 1},
         {"solve_problem_c2c_1d_sve", chains, 9, 8, 1}, {"solve_problem_c2c_many_direct_parallel_sve", radices, 21, 19, 1},
         {"solve_problem_c2c_1d_odd_sve", small_primes, 1, 1, 0}, {"solve_problem_c2c_1d_rader_sve", primes, 1, 1, 0},
@@ -259,6 +260,14 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
                     EXPECT_LE(fft::error(result, expected), accuracy * std::log2(n) * (fft_has_large_prime_factor(n) ? 10 : 1));
                 }
             }
+}
+
+TEST(Solvers, RefuseLengthsWithoutAScalarCodelet)
+{
+    for (const int n : {14, 22, 64}) {
+        FftPlan plan(complex_1d(n));
+        EXPECT_FALSE(plan_with(plan, "solve_problem_c2c_1d_direct_scalar")) << n;
+    }
 }
 
 // Member b of a batch is the first one times 2^b, and so is its transform, to the last bit. The gaps hold NaN.
