@@ -15,13 +15,17 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
+/* Another library's cblas.h has these too. */
+#if !defined(CBLAS_ENUM_DEFINED_H) && !defined(CBLAS_H)
+#define CBLAS_ENUM_DEFINED_H
 typedef enum CBLAS_LAYOUT { CblasRowMajor = 101, CblasColMajor = 102 } CBLAS_LAYOUT;
 typedef enum CBLAS_TRANSPOSE { CblasNoTrans = 111, CblasTrans = 112, CblasConjTrans = 113, CblasConjNoTrans = 114 } CBLAS_TRANSPOSE;
 typedef enum CBLAS_UPLO { CblasUpper = 121, CblasLower = 122 } CBLAS_UPLO;
 typedef enum CBLAS_DIAG { CblasNonUnit = 131, CblasUnit = 132 } CBLAS_DIAG;
 typedef enum CBLAS_SIDE { CblasLeft = 141, CblasRight = 142 } CBLAS_SIDE;
-typedef enum CBLAS_IDENTIFIER { CblasAMatrix = 151, CblasBMatrix = 152 } CBLAS_IDENTIFIER;
 #define CBLAS_ORDER CBLAS_LAYOUT
+#endif
+typedef enum CBLAS_IDENTIFIER { CblasAMatrix = 151, CblasBMatrix = 152 } CBLAS_IDENTIFIER;
 /* What is added to an integer product: one number for each column of C, one for each row, or the same for all ('R', 'C', 'F'). */
 typedef enum CBLAS_OFFSET { CblasOffsetPerColumn = 171, CblasOffsetPerRow = 172, CblasOffsetFixed = 173 } CBLAS_OFFSET;
 

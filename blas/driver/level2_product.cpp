@@ -3,6 +3,7 @@
 // with which of the two the diagonal goes, differs between the storage forms and shows in the last bits.
 #include "blas/driver/level2.hpp"
 #include "blas/driver/level2_arithmetic.hpp"
+#include "blas/driver/narrow_band.hpp"
 #include "blas/kernel/matrix_vector.hpp"
 
 namespace blas::driver {
@@ -28,6 +29,14 @@ template <class T> void add_full(bool conjugate, T alpha, const Columns<const T>
 
 template <class R> void add_symmetric_band(R alpha, const Columns<const R>& a, const R* x, R* y)
 {
+    if (is_narrow<R>(a.reach, Sum::in_order))
+        return for_each_column(a, true, [=](int64_t j, const R* diagonal, Rows<const R> rest) INLINED {
+            const R multiple = alpha * x[j];
+            const R sum = multiple == 0 ? sum_few(rest.count, rest.elements, x + rest.first, Sum::in_order)
+                                        : add_and_sum_few(rest.count, multiple, rest.elements, y + rest.first, x + rest.first);
+            add_few(1, multiple, diagonal, y + j);
+            y[j] = std::fma(alpha, sum, y[j]);
+        });
     const bool short_columns = a.has_short_columns();
     for (int64_t j = 0; j < a.n; ++j) {
         const Rows<const R> all = a.all(j), rest = a.beside(j);
@@ -63,6 +72,22 @@ template <class T> void add_hermitian_columns(bool conjugate, T alpha, const Col
     }
 }
 
+// Column j holds the rows j - ku to j + kl of the matrix, as far as there are any.
+template <class T> struct GeneralBand {
+    int64_t m, n, kl, ku;
+    const T* a;
+    int64_t lda;
+
+    int64_t width() const { return kl + ku + 1; }
+    template <class F> INLINE void for_each_column(F f) const
+    {
+        for (int64_t j = 0; j < std::min(n, m + ku); ++j) {
+            const int64_t first = std::max(j - ku, int64_t(0));
+            f(j, Rows<const T>{a + j * lda + ku - j + first, first, std::min(m, j + kl + 1) - first});
+        }
+    }
+};
+
 }  // namespace
 
 template <class T> void add_product(bool conjugate, T alpha, const Columns<const T>& a, const T* x, T* y)
@@ -76,10 +101,18 @@ template <class T> void add_product(bool conjugate, T alpha, const Columns<const
 template <class T> void add_band_product(
     Op op, bool conjugate_x, int64_t m, int64_t n, int64_t kl, int64_t ku, T alpha, const T* a, int64_t lda, const T* x, T* y)
 {
-    for (int64_t j = 0; j < std::min(n, m + ku); ++j) {
-        // Column j holds the rows j - ku to j + kl of the matrix, as far as there are any.
-        const int64_t first = std::max(j - ku, int64_t(0)), count = std::min(m, j + kl + 1) - first;
-        const T* const column = a + j * lda + ku - j + first;
+    const GeneralBand<T> band{m, n, kl, ku, a, lda};
+    if constexpr (!is_complex<T>) {
+        if (!transposed(op) && band.width() <= narrow)
+            return band.for_each_column(
+                [=](int64_t j, Rows<const T> column) INLINED { add_few(column.count, alpha * x[j], column.elements, y + column.first); });
+        if (transposed(op) && is_narrow<T>(band.width(), Sum::in_pairs))
+            return band.for_each_column([=](int64_t j, Rows<const T> column) INLINED {
+                y[j] = std::fma(alpha, sum_few(column.count, column.elements, x + column.first, Sum::in_pairs), y[j]);
+            });
+    }
+    band.for_each_column([=](int64_t j, Rows<const T> rows) {
+        const auto [column, first, count] = rows;
         if (!transposed(op)) {
             add_multiple(conjugated(op), count, product(alpha, conjugate_if(conjugate_x, x[j])), column, y + first);
         } else {
@@ -89,7 +122,7 @@ template <class T> void add_band_product(
                 conjugate_x ? sum_products(!both, count, x + first, column) : sum_products(conjugated(op), count, column, x + first);
             y[j] = plus_product(y[j], alpha, conjugate_if(both, sum));
         }
-    }
+    });
 }
 
 #define INSTANTIATE(T)                                                         \

@@ -8,12 +8,14 @@
 
 #include "blas/driver/level2.hpp"
 #include "blas/driver/level2_arithmetic.hpp"
+#include "blas/driver/narrow_band.hpp"
+#include "blas/kernel/column_sweep.hpp"
 #include "blas/kernel/matrix_vector.hpp"
 
 namespace blas::driver {
 namespace {
 
-constexpr int64_t block = 64;  // columns; 6 for some systems. The order of additions follows from it.
+constexpr int64_t block = 64;  // columns. The order of additions follows from it.
 
 bool multiplies_forward(Op op, Triangle triangle) { return (triangle == Triangle::upper) != transposed(op); }
 
@@ -39,6 +41,47 @@ template <class T> void solve_columns(Op op, Diagonal diagonal, const Columns<co
         if (diagonal == Diagonal::stored) x[j] = quotient(x[j], conjugate_if(conjugate, *a.diagonal(j)));
         if (!transposed(op)) add_multiple(conjugate, count, -x[j], column, x + first, short_columns);
     }
+}
+
+// The same for narrow bands. False: this one isn't.
+template <class R> bool multiply_narrow(Op op, Diagonal diagonal, const Columns<const R>& a, R* x)
+{
+    if (a.storage != Storage::band || !(transposed(op) ? is_narrow<R>(a.reach, Sum::in_pairs) : a.reach <= narrow)) return false;
+    const auto scale = [=](R x, const R* factor) { return diagonal == Diagonal::stored ? *factor * x : x; };
+    const bool forward = multiplies_forward(op, a.triangle);
+    if (transposed(op))
+        for_each_column(a, forward, [=](int64_t j, const R* factor, Rows<const R> rest) INLINED {
+            x[j] = scale(x[j], factor) + sum_few(rest.count, rest.elements, x + rest.first, Sum::in_pairs);
+        });
+    else
+        for_each_column(a, forward, [=](int64_t j, const R* factor, Rows<const R> rest) INLINED {
+            add_few(rest.count, x[j], rest.elements, x + rest.first);
+            x[j] = scale(x[j], factor);
+        });
+    return true;
+}
+template <class R> bool solve_narrow(Op op, Diagonal diagonal, const Columns<const R>& a, R* x, Sum sum)
+{
+    if (a.storage != Storage::band || !(transposed(op) ? is_narrow<R>(a.reach, sum) : a.reach <= narrow)) return false;
+    const auto divide = [=](R x, const R* divisor) { return diagonal == Diagonal::stored ? x / *divisor : x; };
+    const bool forward = !multiplies_forward(op, a.triangle);
+    if (transposed(op))
+        for_each_column(a, forward, [=](int64_t j, const R* divisor, Rows<const R> rest) INLINED {
+            x[j] = divide(x[j] - sum_few(rest.count, rest.elements, x + rest.first, sum), divisor);
+        });
+    else
+        for_each_column(a, forward, [=](int64_t j, const R* divisor, Rows<const R> rest) INLINED {
+            x[j] = divide(x[j], divisor);
+            add_few(rest.count, -x[j], rest.elements, x + rest.first);
+        });
+    return true;
+}
+
+// What the kernels for real columns in full storage take.
+template <class R> kernel::ColumnSweep<R> column_sweep(bool forward, Diagonal diagonal, const Columns<const R>& a, R* x)
+{
+    const int64_t first = forward ? 0 : a.n - 1;
+    return {a.n, forward, diagonal == Diagonal::unit, a.diagonal(first), a.lda(), x + first};
 }
 
 // A full triangle in blocks of `size` columns. `sweep` does the block itself. The panel beside it, times alpha, carries the
@@ -70,15 +113,10 @@ template <class T> void multiply_apart(Diagonal diagonal, const Columns<const T>
     kernel::copy(a.n, work, 1, x, 1);
 }
 
-// Equations in the order of their solution: equation i has the coefficients a[i * equation + j * unknown] for j <= i.
-struct Equations {
-    const double* a;
-    int64_t equation, unknown;
-    double* x;
-    int64_t incx;
-    bool unit;
-
-    double coefficient(int64_t i, int64_t j) const { return a[i * equation + j * unknown]; }
+// Transposed equations in the order of their solution, which is that of a column sweep: the coefficients of one lie in its column.
+struct Equations : kernel::ColumnSweep<double> {
+    int64_t next = forward ? 1 : -1;
+    double coefficient(int64_t i, int64_t j) const { return diagonal[(i * lda + j) * next]; }
 };
 
 // `count` equations from i on, when those before them are solved. Each is one chain of fused operations.
@@ -86,10 +124,10 @@ template <int count> void solve_next(const Equations& e, int64_t i, bool latest_
 {
     double x[count];
 #pragma GCC unroll 4
-    for (int k = 0; k < count; ++k) x[k] = e.x[(i + k) * e.incx];
+    for (int k = 0; k < count; ++k) x[k] = e.x[(i + k) * e.next];
     for (int64_t done = 0; done < i; ++done) {
         const int64_t j = latest_first ? i - 1 - done : done;
-        const double solved = e.x[j * e.incx];
+        const double solved = e.x[j * e.next];
 #pragma GCC unroll 4
         for (int k = 0; k < count; ++k) x[k] = std::fma(-e.coefficient(i + k, j), solved, x[k]);
     }
@@ -98,7 +136,7 @@ template <int count> void solve_next(const Equations& e, int64_t i, bool latest_
 #pragma GCC unroll 4
         for (int j = 0; j < k; ++j) x[k] = std::fma(-e.coefficient(i + k, i + j), x[j], x[k]);
         if (!e.unit) x[k] /= e.coefficient(i + k, i + k);
-        e.x[(i + k) * e.incx] = x[k];
+        e.x[(i + k) * e.next] = x[k];
     }
 }
 
@@ -106,8 +144,15 @@ template <int count> void solve_next(const Equations& e, int64_t i, bool latest_
 
 template <class T> void multiply(Op op, Diagonal diagonal, const Columns<const T>& a, T* x, T* work)
 {
-    const auto sweep = [=](const Columns<const T>& part, T* x) { multiply_columns(op, diagonal, part, x); };
-    if (a.storage == Storage::full) by_blocks(op, a, x, block, multiplies_forward(op, a.triangle), transposed(op), from_real<T>(1), sweep);
+    if constexpr (!is_complex<T>)
+        if (multiply_narrow(op, diagonal, a, x)) return;
+    const bool forward = multiplies_forward(op, a.triangle);
+    const auto sweep = [=](const Columns<const T>& part, T* x) {
+        if constexpr (!is_complex<T>)
+            if (!transposed(op) && part.storage == Storage::full) return kernel::multiply_columns(column_sweep(forward, diagonal, part, x));
+        multiply_columns(op, diagonal, part, x);
+    };
+    if (a.storage == Storage::full) by_blocks(op, a, x, block, forward, transposed(op), from_real<T>(1), sweep);
     else if (multiplies_apart(op, a)) multiply_apart(diagonal, a, x, work);
     else sweep(a, x);
 }
@@ -116,22 +161,26 @@ template <class T> void solve(Op op, Diagonal diagonal, const Columns<const T>& 
 {
     const bool forward = !multiplies_forward(op, a.triangle);
     const bool short_columns = a.storage == Storage::band && forward && a.has_short_columns();
-    const auto sweep = [=](const Columns<const T>& part, T* x) { solve_columns(op, diagonal, part, x, short_columns); };
-    const int64_t size = std::is_same_v<T, double> && !transposed(op) ? 6 : block;
-    if (a.storage == Storage::full) by_blocks(op, a, x, size, forward, !transposed(op), from_real<T>(-1), sweep);
+    if constexpr (!is_complex<T>)
+        if (solve_narrow(op, diagonal, a, x, short_columns ? Sum::in_order : Sum::in_pairs)) return;
+    if constexpr (std::is_same_v<T, double>)
+        if (!transposed(op) && a.storage == Storage::full) return kernel::solve_by_sixes(column_sweep(forward, diagonal, a, x));
+    const auto sweep = [=](const Columns<const T>& part, T* x) {
+        if constexpr (std::is_same_v<T, float>)
+            if (!transposed(op) && part.storage == Storage::full) return kernel::solve_columns(column_sweep(forward, diagonal, part, x));
+        solve_columns(op, diagonal, part, x, short_columns);
+    };
+    if (a.storage == Storage::full) by_blocks(op, a, x, block, forward, !transposed(op), from_real<T>(-1), sweep);
     else sweep(a, x);
 }
 
-void solve_small(Op op, Diagonal diagonal, const Columns<const double>& a, double* x, int64_t incx)
+void solve_small(Op op, Diagonal diagonal, const Columns<const double>& a, double* x)
 {
-    const bool forward = !multiplies_forward(op, a.triangle);
-    const int64_t first = forward ? 0 : a.n - 1, sign = forward ? 1 : -1;
-    const int64_t row = sign, column = sign * a.lda();
-    const Equations e{a.diagonal(first), transposed(op) ? column : row, transposed(op) ? row : column, x + first * incx, sign * incx,
-        diagonal == Diagonal::unit};
+    const Equations e{column_sweep(!multiplies_forward(op, a.triangle), diagonal, a, x)};
+    if (!transposed(op)) return kernel::solve_by_fours(e);
     int64_t i = 0;
-    for (; i + 4 <= a.n; i += 4) solve_next<4>(e, i);
-    for (; i < a.n; ++i) solve_next<1>(e, i, transposed(op) && !a.upper());
+    for (; i + 4 <= e.n; i += 4) solve_next<4>(e, i);
+    for (; i < e.n; ++i) solve_next<1>(e, i, !a.upper());
 }
 
 #define INSTANTIATE(T)                                                     \

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "blas/runtime/report.hpp"
+#include "include/vblas.h"
 
 namespace blas {
 namespace {
@@ -19,27 +19,27 @@ struct Name {
             if (*entry != '_') append(*entry >= 'a' ? *entry - 0x20 : *entry);
     }
     void append(int character) { text[length++] = char(character); }
-    void pass_on(int parameter, bool count_zero)
+    void pass_on(int parameter)
     {
-        text[length] = 0;
-        xerbla_(text, &parameter, length + count_zero);
+        text[length] = 0;  // for handlers in C; those in Fortran compare the whole length
+        xerbla_(text, &parameter, length);
     }
 };
 
 }  // namespace
 
-void report(const char* entry, int parameter, bool count_zero)
+void report(const char* entry, int parameter)
 {
     Name name(entry);
     while (name.length < 6 || name.length % 2) name.append(' ');
-    name.pass_on(parameter, count_zero);
+    name.pass_on(parameter);
 }
 
 void report_extension(const char* entry, int parameter, bool blank)
 {
     Name name(entry);
     if (blank) name.append(' ');
-    name.pass_on(parameter, true);
+    name.pass_on(parameter);
 }
 
 }  // namespace blas

@@ -15,8 +15,8 @@ struct Endings {
 };
 
 // Reports an illegal argument, or 19 for missing memory, under the routine's name: that of the entry in capitals, with blanks up to an
-// even length of at least six. The length that is passed on counts the closing zero, but for a few entries.
-void report(const char* entry, int parameter, bool count_zero = true);
+// even length of at least six.
+void report(const char* entry, int parameter);
 
 // The same for the extensions of the standard, whose names are given whole, most of them with one blank behind.
 void report_extension(const char* entry, int parameter, bool blank = true);

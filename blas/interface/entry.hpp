@@ -63,10 +63,11 @@ struct Fortran {
     template <class T> using Scalar = const std::conditional_t<is_complex<T> || std::is_same_v<T, Bf16>, void, T>*;
     template <class... A> static constexpr bool given(const A&... arguments) { return blas::given(arguments...); }
 };
-// The first argument of a C entry with a matrix. A Fortran entry finds the constant when it speaks of the layout.
+// The first parameter of a C entry with a matrix, and the layout that either form speaks of.
 #define LAYOUT_C CBLAS_LAYOUT layout,
 #define LAYOUT_Fortran
-constexpr CBLAS_LAYOUT layout = CblasColMajor;
+#define GIVEN_LAYOUT_C layout
+#define GIVEN_LAYOUT_Fortran CblasColMajor
 
 // An argument of either form, by value or by address. What may be missing or complex stays an address until it is needed.
 template <class A> constexpr A value(A argument) { return argument; }

@@ -75,7 +75,7 @@ using namespace blas;
         F::Int lda, const U* b, F::Int ldb, F::Scalar<T> beta, V* c, F::Int ldc)                                                           \
     {                                                                                                                                      \
         if (given(transa, transb, m, n, k, lda, ldb, ldc))                                                                                 \
-            gemm<X, T, by_three>(__func__, layout,                                                                                         \
+            gemm<X, T, by_three>(__func__, GIVEN_LAYOUT_##F,                                                                               \
                 {{address(alpha), a, value(lda), b, value(ldb), address(beta), c, value(ldc)}, operation<T>(transa), operation<T>(transb), \
                     value(m), value(n), value(k)});                                                                                        \
     }

@@ -5,10 +5,9 @@
 
 #include <cstdio>
 
-#include "blas/interface/entry.hpp"
+#include "blas/interface/call.hpp"
 #include "blas/interface/options.hpp"
 #include "blas/runtime/log.hpp"
-#include "blas/runtime/report.hpp"
 
 namespace blas {
 namespace {
@@ -97,17 +96,17 @@ bool is_code(int option) { return option < invalid; }
 
 using namespace blas;
 
-#define GEMM(F, name, routine, text, ...)                                                                                                  \
-    void name(LAYOUT_##F F::Transpose transa, F::Transpose transb, F::Offset offsetc, F::Int m, F::Int n, F::Int k,                        \
-        F::Scalar<float> alpha, const void* a, F::Int lda, F::Scalar<int8_t> ao, const void* b, F::Int ldb, F::Scalar<int8_t> bo,          \
-        F::Scalar<float> beta, int32_t* c, F::Int ldc, const int32_t* co)                                                                  \
-    {                                                                                                                                      \
-        if (!F::given(transa, transb, offsetc, m, n, k, alpha, a, lda, ao, b, ldb, bo, beta, c, ldc, co)) return;                          \
-        const int op_a = transposition(transa), op_b = transposition(transb), mode = offsets(offsetc);                                     \
-        if (F::is_fortran && !(is_code(op_a) && is_code(op_b) && is_code(mode))) return;                                                   \
-        routine(text, {__VA_ARGS__},                                                                                                       \
-            {layout, mode, value(m), value(n), value(k), value(alpha), {op_a, a, value(lda), value(ao)}, {op_b, b, value(ldb), value(bo)}, \
-                value(beta), c, value(ldc), co});                                                                                          \
+#define GEMM(F, name, routine, text, ...)                                                                                         \
+    void name(LAYOUT_##F F::Transpose transa, F::Transpose transb, F::Offset offsetc, F::Int m, F::Int n, F::Int k,               \
+        F::Scalar<float> alpha, const void* a, F::Int lda, F::Scalar<int8_t> ao, const void* b, F::Int ldb, F::Scalar<int8_t> bo, \
+        F::Scalar<float> beta, int32_t* c, F::Int ldc, const int32_t* co)                                                         \
+    {                                                                                                                             \
+        if (!F::given(transa, transb, offsetc, m, n, k, alpha, a, lda, ao, b, ldb, bo, beta, c, ldc, co)) return;                 \
+        const int op_a = transposition(transa), op_b = transposition(transb), mode = offsets(offsetc);                            \
+        if (F::is_fortran && !(is_code(op_a) && is_code(op_b) && is_code(mode))) return;                                          \
+        routine(text, {__VA_ARGS__},                                                                                              \
+            {GIVEN_LAYOUT_##F, mode, value(m), value(n), value(k), value(alpha), {op_a, a, value(lda), value(ao)},                \
+                {op_b, b, value(ldb), value(bo)}, value(beta), c, value(ldc), co});                                               \
     }
 #define FORM(form, ...)                                             \
     BOTH_FORMS(GEMM, gemm_##form, gemm, "gemm_" #form, __VA_ARGS__) \

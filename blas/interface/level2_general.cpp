@@ -95,25 +95,26 @@ using namespace blas;
         F::Scalar<T> beta, V* y, F::Int incy)                                                                                         \
     {                                                                                                                                 \
         if (given(trans, m, n, alpha, lda, incx, beta, incy))                                                                         \
-            gemv<T>(__func__, layout, operation_with_x<T>(trans), value(m), value(n), address(alpha), a, value(lda), x, value(incx),  \
-                address(beta), y, value(incy));                                                                                       \
+            gemv<T>(__func__, GIVEN_LAYOUT_##F, operation_with_x<T>(trans), value(m), value(n), address(alpha), a, value(lda), x,     \
+                value(incx), address(beta), y, value(incy));                                                                          \
     }
-#define GBMV(F, name, T, V)                                                                                                                \
-    void name(LAYOUT_##F F::Transpose trans, F::Int m, F::Int n, F::Int kl, F::Int ku, F::Scalar<T> alpha, const V* a, F::Int lda,         \
-        const V* x, F::Int incx, F::Scalar<T> beta, V* y, F::Int incy)                                                                     \
-    {                                                                                                                                      \
-        if (given(trans, m, n, kl, ku, alpha, lda, incx, beta, incy))                                                                      \
-            gbmv<T>(__func__, layout, operation_with_x<T>(trans), value(m), value(n), value(kl), value(ku), address(alpha), a, value(lda), \
-                x, value(incx), address(beta), y, value(incy));                                                                            \
+#define GBMV(F, name, T, V)                                                                                                              \
+    void name(LAYOUT_##F F::Transpose trans, F::Int m, F::Int n, F::Int kl, F::Int ku, F::Scalar<T> alpha, const V* a, F::Int lda,       \
+        const V* x, F::Int incx, F::Scalar<T> beta, V* y, F::Int incy)                                                                   \
+    {                                                                                                                                    \
+        if (given(trans, m, n, kl, ku, alpha, lda, incx, beta, incy))                                                                    \
+            gbmv<T>(__func__, GIVEN_LAYOUT_##F, operation_with_x<T>(trans), value(m), value(n), value(kl), value(ku), address(alpha), a, \
+                value(lda), x, value(incx), address(beta), y, value(incy));                                                              \
     }
 ALL_ENTRIES(GEMV, gemv)
 ALL_ENTRIES(GBMV, gbmv)
 
-#define GER(F, name, T, V, conjugate)                                                                                                \
-    void name(LAYOUT_##F F::Int m, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a, F::Int lda) \
-    {                                                                                                                                \
-        if (given(m, n, incx, incy, lda) && F::given(alpha))                                                                         \
-            ger<T>(__func__, layout, conjugate, value(m), value(n), address(alpha), x, value(incx), y, value(incy), a, value(lda));  \
+#define GER(F, name, T, V, conjugate)                                                                                                      \
+    void name(LAYOUT_##F F::Int m, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a, F::Int lda)       \
+    {                                                                                                                                      \
+        if (given(m, n, incx, incy, lda) && F::given(alpha))                                                                               \
+            ger<T>(                                                                                                                        \
+                __func__, GIVEN_LAYOUT_##F, conjugate, value(m), value(n), address(alpha), x, value(incx), y, value(incy), a, value(lda)); \
     }
 REAL_ENTRIES(GER, ger, false)
 COMPLEX_ENTRIES(GER, geru, false)

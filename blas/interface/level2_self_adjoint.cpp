@@ -94,23 +94,24 @@ using namespace blas;
         V* y, F::Int incy)                                                                                                               \
     {                                                                                                                                    \
         if (given(uplo, n, lda, incx, incy) && (is_complex<T> || given(alpha, beta)))                                                    \
-            add_product<T>(                                                                                                              \
-                __func__, full(layout, half<T>(uplo), n, a, lda), address(alpha), x, value(incx), address(beta), y, value(incy));        \
+            add_product<T>(__func__, full(GIVEN_LAYOUT_##F, half<T>(uplo), n, a, lda), address(alpha), x, value(incx), address(beta), y, \
+                value(incy));                                                                                                            \
     }
-#define BAND_PRODUCT(F, name, T, V)                                                                                                  \
-    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Int k, F::Scalar<T> alpha, const V* a, F::Int lda, const V* x, F::Int incx,      \
-        F::Scalar<T> beta, V* y, F::Int incy)                                                                                        \
-    {                                                                                                                                \
-        if (given(uplo, n, k, lda, incx, incy) && (is_complex<T> || given(alpha, beta)))                                             \
-            add_product<T>(                                                                                                          \
-                __func__, band(layout, half<T>(uplo), n, k, a, lda), address(alpha), x, value(incx), address(beta), y, value(incy)); \
+#define BAND_PRODUCT(F, name, T, V)                                                                                                      \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Int k, F::Scalar<T> alpha, const V* a, F::Int lda, const V* x, F::Int incx,          \
+        F::Scalar<T> beta, V* y, F::Int incy)                                                                                            \
+    {                                                                                                                                    \
+        if (given(uplo, n, k, lda, incx, incy) && (is_complex<T> || given(alpha, beta)))                                                 \
+            add_product<T>(__func__, band(GIVEN_LAYOUT_##F, half<T>(uplo), n, k, a, lda), address(alpha), x, value(incx), address(beta), \
+                y, value(incy));                                                                                                         \
     }
-#define PACKED_PRODUCT(F, name, T, V)                                                                                                      \
-    void name(                                                                                                                             \
-        LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* a, const V* x, F::Int incx, F::Scalar<T> beta, V* y, F::Int incy)  \
-    {                                                                                                                                      \
-        if (given(uplo, n, incx, incy) && (is_complex<T> || given(alpha, beta)))                                                           \
-            add_product<T>(__func__, packed(layout, triangle(uplo), n, a), address(alpha), x, value(incx), address(beta), y, value(incy)); \
+#define PACKED_PRODUCT(F, name, T, V)                                                                                                     \
+    void name(                                                                                                                            \
+        LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* a, const V* x, F::Int incx, F::Scalar<T> beta, V* y, F::Int incy) \
+    {                                                                                                                                     \
+        if (given(uplo, n, incx, incy) && (is_complex<T> || given(alpha, beta)))                                                          \
+            add_product<T>(                                                                                                               \
+                __func__, packed(GIVEN_LAYOUT_##F, triangle(uplo), n, a), address(alpha), x, value(incx), address(beta), y, value(incy)); \
     }
 REAL_ENTRIES(FULL_PRODUCT, symv)
 REAL_ENTRIES(BAND_PRODUCT, sbmv)
@@ -124,25 +125,25 @@ COMPLEX_ENTRIES(PACKED_PRODUCT, hpmv)
     void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<Real<T>> alpha, const V* x, F::Int incx, V* a, F::Int lda) \
     {                                                                                                                 \
         if (given(uplo, n, alpha, incx, lda) && (is_complex<T> ? F::given(x, a) : given(x, a)))                       \
-            update<T>(__func__, full(layout, triangle(uplo), n, a, lda), value(alpha), x, value(incx));               \
+            update<T>(__func__, full(GIVEN_LAYOUT_##F, triangle(uplo), n, a, lda), value(alpha), x, value(incx));     \
     }
-#define PACKED_UPDATE(F, name, T, V)                                                                      \
-    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<Real<T>> alpha, const V* x, F::Int incx, V* a) \
-    {                                                                                                     \
-        if (given(uplo, n, alpha, incx) && (is_complex<T> ? F::given(x, a) : given(x, a)))                \
-            update<T>(__func__, packed(layout, triangle(uplo), n, a), value(alpha), x, value(incx));      \
+#define PACKED_UPDATE(F, name, T, V)                                                                           \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<Real<T>> alpha, const V* x, F::Int incx, V* a)      \
+    {                                                                                                          \
+        if (given(uplo, n, alpha, incx) && (is_complex<T> ? F::given(x, a) : given(x, a)))                     \
+            update<T>(__func__, packed(GIVEN_LAYOUT_##F, triangle(uplo), n, a), value(alpha), x, value(incx)); \
     }
 #define FULL_UPDATE_BY_TWO(F, name, T, V)                                                                                                \
     void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a, F::Int lda) \
     {                                                                                                                                    \
         if (given(uplo, n, incx, incy, lda) && (is_complex<T> ? F::given(x, y, a) : given(alpha, x, a)))                                 \
-            update<T>(__func__, full(layout, triangle(uplo), n, a, lda), address(alpha), x, value(incx), y, value(incy));                \
+            update<T>(__func__, full(GIVEN_LAYOUT_##F, triangle(uplo), n, a, lda), address(alpha), x, value(incx), y, value(incy));      \
     }
-#define PACKED_UPDATE_BY_TWO(F, name, T, V)                                                                                  \
-    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a) \
-    {                                                                                                                        \
-        if (given(uplo, n, incx, incy) && (is_complex<T> ? F::given(x, y, a) : given(alpha, x, a)))                          \
-            update<T>(__func__, packed(layout, triangle(uplo), n, a), address(alpha), x, value(incx), y, value(incy));       \
+#define PACKED_UPDATE_BY_TWO(F, name, T, V)                                                                                      \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a)     \
+    {                                                                                                                            \
+        if (given(uplo, n, incx, incy) && (is_complex<T> ? F::given(x, y, a) : given(alpha, x, a)))                              \
+            update<T>(__func__, packed(GIVEN_LAYOUT_##F, triangle(uplo), n, a), address(alpha), x, value(incx), y, value(incy)); \
     }
 REAL_ENTRIES(FULL_UPDATE, syr)
 REAL_ENTRIES(PACKED_UPDATE, spr)

@@ -48,7 +48,8 @@ template <class T, bool solves> void triangular(const char* entry, Matrix a, int
     const auto columns = a.columns<const T>();
     if constexpr (solves && std::is_same_v<T, double>)
         if (a.storage == Storage::full && a.n <= 89) {
-            driver::solve_small(op, Diagonal(diagonal), columns, first<T>(x, a.n, incx), incx);
+            const auto solve = [=](T* x, T*) { driver::solve_small(op, Diagonal(diagonal), columns, x); };
+            on_unit_strides<T>(0, solve, output<T>(x, a.n, incx));  // copies fit the stack
             return call.end("SMALL");
         }
     const int64_t apart = !solves && driver::multiplies_apart(op, columns) ? a.n : 0;
@@ -64,24 +65,26 @@ template <class T, bool solves> void triangular(const char* entry, Matrix a, int
 
 using namespace blas;
 
-#define FULL(F, name, T, V, solves)                                                                                                        \
-    void name(LAYOUT_##F F::Uplo uplo, F::Transpose trans, F::Diag diag, F::Int n, const V* a, F::Int lda, V* x, F::Int incx)              \
-    {                                                                                                                                      \
-        if (given(uplo, trans, diag, n, lda, incx))                                                                                        \
-            triangular<T, solves>(__func__, full(layout, triangle(uplo), n, a, lda), operation<T>(trans), diagonal(diag), x, value(incx)); \
+#define FULL(F, name, T, V, solves)                                                                                                \
+    void name(LAYOUT_##F F::Uplo uplo, F::Transpose trans, F::Diag diag, F::Int n, const V* a, F::Int lda, V* x, F::Int incx)      \
+    {                                                                                                                              \
+        if (given(uplo, trans, diag, n, lda, incx))                                                                                \
+            triangular<T, solves>(                                                                                                 \
+                __func__, full(GIVEN_LAYOUT_##F, triangle(uplo), n, a, lda), operation<T>(trans), diagonal(diag), x, value(incx)); \
     }
 #define BAND(F, name, T, V, solves)                                                                                                     \
     void name(LAYOUT_##F F::Uplo uplo, F::Transpose trans, F::Diag diag, F::Int n, F::Int k, const V* a, F::Int lda, V* x, F::Int incx) \
     {                                                                                                                                   \
         if (given(uplo, trans, diag, n, k, lda, incx))                                                                                  \
             triangular<T, solves>(                                                                                                      \
-                __func__, band(layout, triangle(uplo), n, k, a, lda), operation<T>(trans), diagonal(diag), x, value(incx));             \
+                __func__, band(GIVEN_LAYOUT_##F, triangle(uplo), n, k, a, lda), operation<T>(trans), diagonal(diag), x, value(incx));   \
     }
-#define PACKED(F, name, T, V, solves)                                                                                                   \
-    void name(LAYOUT_##F F::Uplo uplo, F::Transpose trans, F::Diag diag, F::Int n, const V* a, V* x, F::Int incx)                       \
-    {                                                                                                                                   \
-        if (given(uplo, trans, diag, n, incx))                                                                                          \
-            triangular<T, solves>(__func__, packed(layout, triangle(uplo), n, a), operation<T>(trans), diagonal(diag), x, value(incx)); \
+#define PACKED(F, name, T, V, solves)                                                                                           \
+    void name(LAYOUT_##F F::Uplo uplo, F::Transpose trans, F::Diag diag, F::Int n, const V* a, V* x, F::Int incx)               \
+    {                                                                                                                           \
+        if (given(uplo, trans, diag, n, incx))                                                                                  \
+            triangular<T, solves>(                                                                                              \
+                __func__, packed(GIVEN_LAYOUT_##F, triangle(uplo), n, a), operation<T>(trans), diagonal(diag), x, value(incx)); \
     }
 ALL_ENTRIES(FULL, trmv, false)
 ALL_ENTRIES(FULL, trsv, true)

@@ -39,7 +39,7 @@ struct Gemm : Arguments {
     }
 };
 
-// The size from which on a product is packed, and the log doesn't call it small: for beta = 0 and for any other beta.
+// The size from which on the log calls a product large, for beta = 0 and for any other beta. Nothing else follows from it.
 struct PackedFrom {
     uint8_t clear, add;
 

@@ -70,7 +70,7 @@ using namespace blas;
         F::Int ldb, F::Scalar<T> beta, V* c, F::Int ldc)                                                                                   \
     {                                                                                                                                      \
         if (given(side, uplo, m, n, lda, ldb, ldc))                                                                                        \
-            product<T>(__func__, hermitian, layout,                                                                                        \
+            product<T>(__func__, hermitian, GIVEN_LAYOUT_##F,                                                                              \
                 {{address(alpha), a, value(lda), b, value(ldb), address(beta), c, value(ldc)}, blas::side(side), triangle(uplo), value(m), \
                     value(n)});                                                                                                            \
     }

@@ -20,7 +20,7 @@ struct Problem {
     int64_t ldb;
 };
 
-// The size from which on a product is packed, by side, operation, triangle and diagonal.
+// The size from which on the log calls a product large, by side, operation, triangle and diagonal. Nothing else follows from it.
 using ByOptions = uint16_t[2][4][4];
 template <class T> constexpr ByOptions packed_from = {{{100, 100, 100, 100}, {100, 100, 100, 100}}, {{87, 87, 87, 87}, {87, 87, 87, 87}}};
 template <>
@@ -46,7 +46,7 @@ template <class T, bool solves> bool run(const Problem& p)
     return (solves ? driver::trsm<T> : driver::trmm<T>)(a, value<T>(p.alpha), {p.m, p.n, static_cast<T*>(p.b), p.ldb});
 }
 
-template <class T, bool solves> void triangular(const char* entry, bool by_fortran, CBLAS_LAYOUT layout, Problem p)
+template <class T, bool solves> void triangular(const char* entry, CBLAS_LAYOUT layout, Problem p)
 {
     p.side = by_columns(layout, p.side);
     p.triangle = by_columns(layout, p.triangle);
@@ -59,7 +59,7 @@ template <class T, bool solves> void triangular(const char* entry, bool by_fortr
     const int parameter = first_failure(
         {{0, !known(layout)}, {1, p.side == invalid}, {2, p.triangle == invalid}, {3, p.operation == invalid}, {4, p.diagonal == invalid},
             {5, p.m < 0}, {6, p.n < 0}, {9, p.lda < std::max<int64_t>(order, 1)}, {11, p.ldb < std::max<int64_t>(p.m, 1)}});
-    if (parameter >= 0) return report(entry, parameter, !by_fortran);
+    if (parameter >= 0) return report(entry, parameter);
     if (p.m == 0 || p.n == 0 || !given(p.alpha, p.a, p.b)) return call.idle();
     const bool had_memory = run<T, solves>(p);
     if (had_memory && is_small<T, solves>(p)) return call.end("SMALL");
@@ -72,13 +72,12 @@ template <class T, bool solves> void triangular(const char* entry, bool by_fortr
 
 using namespace blas;
 
-// The length that comes with the name in a report differs between the two forms.
 #define TRIANGULAR(F, name, T, V, solves)                                                                                       \
     void name(LAYOUT_##F F::Side side, F::Uplo uplo, F::Transpose transa, F::Diag diag, F::Int m, F::Int n, F::Scalar<T> alpha, \
         const V* a, F::Int lda, V* b, F::Int ldb)                                                                               \
     {                                                                                                                           \
         if (given(side, uplo, transa, diag, m, n, lda, ldb))                                                                    \
-            triangular<T, solves>(__func__, F::is_fortran, layout,                                                              \
+            triangular<T, solves>(__func__, GIVEN_LAYOUT_##F,                                                                   \
                 {blas::side(side), triangle(uplo), operation<T>(transa), diagonal(diag), value(m), value(n), address(alpha), a, \
                     value(lda), b, value(ldb)});                                                                                \
     }

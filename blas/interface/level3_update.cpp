@@ -81,7 +81,7 @@ template <class T, bool hermitian> using Multiplier = std::conditional_t<hermiti
         F::Int lda, F::Scalar<Multiplier<T, hermitian>> beta, V* c, F::Int ldc)                                                       \
     {                                                                                                                                 \
         if (given(uplo, trans, n, k, lda, ldc))                                                                                       \
-            update<T>(__func__, layout,                                                                                               \
+            update<T>(__func__, GIVEN_LAYOUT_##F,                                                                                     \
                 {{address(alpha), a, value(lda), nullptr, 0, address(beta), c, value(ldc)}, hermitian, false, triangle(uplo),         \
                     transposition<T>(hermitian, trans), value(n), value(k)});                                                         \
     }
@@ -91,7 +91,7 @@ template <class T, bool hermitian> using Multiplier = std::conditional_t<hermiti
         F::Int ldb, F::Scalar<Multiplier<T, hermitian>> beta, V* c, F::Int ldc)                                                        \
     {                                                                                                                                  \
         if (given(uplo, trans, n, k, lda, ldb, ldc) && (F::is_fortran || given(alpha, beta)))                                          \
-            update<T>(__func__, layout,                                                                                                \
+            update<T>(__func__, GIVEN_LAYOUT_##F,                                                                                      \
                 {{address(alpha), a, value(lda), b, value(ldb), address(beta), c, value(ldc)}, hermitian, true, triangle(uplo),        \
                     transposition<T>(hermitian, trans), value(n), value(k)});                                                          \
     }

@@ -17,6 +17,7 @@ template <class T> struct Steps {
     T* first;
     int64_t increment;
 };
+template <class T> Steps(T*, int64_t) -> Steps<T>;
 
 // The place of an element: the active lanes of a vector, or Single.
 struct Single {

@@ -18,6 +18,7 @@ template <class T, class F> INLINE void for_each_part(int64_t n, const T* x, int
 template <class R> struct ScaledSquares {
     using S = Sve<R>;
     R scale = 0, sum = 1;
+    R reciprocal = 0, limit = 0;  // of the scale, which is the limit too; 0 near the ends of the range, where products lose bits
 
     // Makes room for a magnitude. A NaN takes the place of every scale.
     INLINE void raise(R largest)
@@ -26,6 +27,30 @@ template <class R> struct ScaledSquares {
         const R ratio = scale / largest;
         sum = sum * (ratio * ratio);
         scale = largest;
+        constexpr R least = sizeof(R) == 4 ? 0x1p-60 : 0x1p-500, most = sizeof(R) == 4 ? 0x1p100 : 0x1p1000;
+        limit = scale >= least && scale <= most ? scale : 0;
+        reciprocal = limit ? 1 / limit : 0;
+    }
+    // Four vectors without a division, which takes as long as ten products: a quotient is the product with the rounded reciprocal, made
+    // exact to the last bit by its remainder. False: there is a magnitude beyond the limit, and nothing is done.
+    INLINE bool add_below_limit(const R* x)
+    {
+        const svbool_t all = S::all();
+        svbool_t below = all;
+        R more = 0;
+        registers<typename S::Vector, 4>([&](auto a) INLINED {
+            unroll<4>([&](auto k) INLINED {
+                a[k] = svld1_vnum(all, x, k);
+                below = svacle(below, a[k], limit);
+                const auto quotient = svmul_x(all, a[k], reciprocal);
+                a[k] = svmla_x(all, quotient, svmls_x(all, a[k], quotient, limit), reciprocal);
+                a[k] = svmul_x(all, a[k], a[k]);
+            });
+            more = svaddv(all, add(add(a[0], a[1]), add(a[2], a[3])));
+        });
+        const bool fits = !svptest_any(all, svnot_z(all, below));
+        sum += fits ? more : 0;
+        return fits;
     }
     template <int count> INLINE void add_vectors(svbool_t lanes, const R* x)
     {
@@ -95,12 +120,21 @@ template <class T> Real<T> asum(int64_t n, const T* x, int64_t incx)
 template <class T> Real<T> nrm2(int64_t n, const T* x, int64_t incx)
 {
     using R = Real<T>;
+    if (incx != 1 && sizeof(R) == 4) {  // in double these squares can neither overflow nor vanish
+        double sum = 0;
+        for_each_part(n, x, incx, [&](double v) INLINED { sum = fma(v, v, sum); });
+        return R(square_root(sum));
+    }
     ScaledSquares<R> squares;
     if (incx == 1) {
         const R* rest = reals(x);
         n *= parts<T>;
         for_each_block<4, R>(
-            n, [&](const R* x) INLINED { squares.template add_vectors<4>(Sve<R>::all(), x); }, rest);
+            n,
+            [&](const R* x) INLINED {
+                if (!squares.add_below_limit(x)) squares.template add_vectors<4>(Sve<R>::all(), x);
+            },
+            rest);
         for_each_rest<R>(
             n, [&](svbool_t at, const R* x) INLINED { squares.template add_vectors<1>(at, x); }, rest);
     } else {

@@ -36,14 +36,15 @@ struct Smallest {
     template <class V> static INLINE auto best_lane(V a) { return svminv(svptrue_b8(), a); }
 };
 
-// The first element from number i on with this magnitude.
-template <class T> INLINE int64_t find(int64_t i, int64_t n, const T* x, Real<T> value)
+// The first element from `start` on with this magnitude; `start` if another thread has changed it meanwhile.
+template <class T> INLINE int64_t find(int64_t start, int64_t n, const T* x, Real<T> value)
 {
     using S = Sve<Real<T>>;
-    for (;; i += S::lanes()) {
+    for (int64_t i = start; i < n; i += S::lanes()) {
         const svbool_t lanes = S::below(i, n), found = svcmpeq(lanes, magnitudes(lanes, x + i), value);
         if (svptest_any(lanes, found)) return i + S::count(svbrkb_z(S::all(), found));
     }
+    return start;
 }
 
 template <class Order, class T> INLINE int64_t first_best(int64_t n, const T* x)

@@ -8,7 +8,7 @@ namespace {
 // The start of a sum whose first term shall keep its sign even when it is zero.
 template <class R> constexpr Complex<R> negative_zero{-R(0), -R(0)};
 
-template <class R> INLINE void add_multiple(int64_t n, R alpha, const R* x, int64_t incx, R* y, int64_t incy)
+template <class R> INLINE void add_vector(int64_t n, R alpha, const R* x, int64_t incx, R* y, int64_t incy)
 {
     for_each<R>(
         n, [=](auto at, const R* x, R* y) INLINED { store(at, y, fma(alpha, load(at, x), load(at, y))); }, Steps{x, incx}, Steps{y, incy});
@@ -16,7 +16,7 @@ template <class R> INLINE void add_multiple(int64_t n, R alpha, const R* x, int6
 
 // Single numbers always have alpha first, vectors only on demand.
 template <bool conjugate, bool alpha_first, class R>
-INLINE void add_multiple(int64_t n, Complex<R> alpha, const Complex<R>* x, int64_t incx, Complex<R>* y, int64_t incy)
+INLINE void add_vector(int64_t n, Complex<R> alpha, const Complex<R>* x, int64_t incx, Complex<R>* y, int64_t incy)
 {
     if (incx == 1 && incy == 1) {
         const auto a = repeat(alpha);
@@ -111,14 +111,14 @@ template <class T> void swap(int64_t n, T* x, int64_t incx, T* y, int64_t incy)
 
 template <class T, bool conjugate> void axpy(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, T* y, int64_t incy)
 {
-    if constexpr (is_complex<T>) add_multiple<conjugate, false>(n, alpha, x, incx, y, incy);
-    else if (alpha != 0) add_multiple(n, alpha, x, incx, y, incy);
+    if constexpr (is_complex<T>) add_vector<conjugate, false>(n, alpha, x, incx, y, incy);
+    else if (alpha != 0) add_vector(n, alpha, x, incx, y, incy);
 }
 
 template <class T> void axpy_short(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, T* y, int64_t incy)
 {
     if constexpr (!is_complex<T>) axpy(n, alpha, x, incx, y, incy);
-    else if (!equals(alpha, Real<T>(0))) add_multiple<false, true>(n, alpha, x, incx, y, incy);
+    else if (!equals(alpha, Real<T>(0))) add_vector<false, true>(n, alpha, x, incx, y, incy);
 }
 
 template <class T, bool conjugate> void axpby(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, Scalar<T> beta, T* y, int64_t incy)

@@ -1,18 +1,18 @@
-// The pool: up to 512 chunks behind one mutex, each lent out whole. A thread starts its search at the chunk that it used
-// last, whose pages lie on its own memory node. What doesn't fit in a chunk is mapped for the one request.
+// The pool: 512 slots for chunks, each lent out whole. Who writes his name into an idle slot has its chunk, so no call waits for
+// another. A thread starts its search at the slot that it used last, whose pages lie on its own memory node. What doesn't fit in a
+// chunk, or finds none idle, is mapped for the one request.
 //
 // A mapping starts with its header; the borrower's pointer lies 128 bytes behind it, after a pointer back.
 #include "blas/runtime/memory.hpp"
 
-#include <pthread.h>
 #include <sys/mman.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
-#include <mutex>
 #include <new>
 
 namespace blas {
@@ -20,6 +20,7 @@ namespace {
 
 struct BlasBlockHeader {
     std::uint8_t ownMapping;  // made for one request
+    std::int32_t slot;        // or else where it belongs
     std::int64_t length;      // of the whole mapping
 
     char* chunk() { return reinterpret_cast<char*>(this) + 64; }
@@ -29,28 +30,24 @@ struct BlasBlockHeader {
 constexpr int slots = 512;
 constexpr std::size_t overhead = 136;  // header, pointer back and alignment
 
-struct BlasPoolSlot {
-    char* chunk;  // written by the borrower who maps it, compared by everybody who gives a chunk back: only under the mutex
-    bool busy;
-};
-
-struct Mutex {  // std::mutex can throw, and brings the C++ library into every C program
-    pthread_mutex_t mutex = PTHREAD_MUTEX_INITIALIZER;
-    void lock() { pthread_mutex_lock(&mutex); }
-    void unlock() { pthread_mutex_unlock(&mutex); }
-};
-
-struct BlasMemoryPool {
-    Mutex mutex;
-    BlasPoolSlot slot[slots];
-};
-constinit BlasMemoryPool pool{};
-
 struct BlasThreadPoolRecord {
     int preferredSlot;
     char* cachedChunk;  // the chunk that this thread obtained while it held none
 };
 thread_local constinit BlasThreadPoolRecord thread_record{};
+
+struct BlasPoolSlot {
+    std::atomic<const BlasThreadPoolRecord*> borrower;  // null: idle
+    char* chunk;                                        // null until somebody needs it; the borrower's to read and to write
+
+    bool claim()
+    {
+        const BlasThreadPoolRecord* idle = borrower.load(std::memory_order_relaxed);
+        return !idle && borrower.compare_exchange_strong(idle, &thread_record, std::memory_order_acquire);
+    }
+    void release() { borrower.store(nullptr, std::memory_order_release); }
+};
+constinit BlasPoolSlot pool[slots] = {};
 
 void report_failure(const char* what, const char* routine)
 {
@@ -60,7 +57,7 @@ void report_failure(const char* what, const char* routine)
 }
 
 // The chunk pointer of a new mapping, or null after a message.
-char* map(std::size_t length, bool own, const char* routine)
+char* map(std::size_t length, bool own, int slot, const char* routine)
 {
     void* const start = mmap(nullptr, length, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (start == MAP_FAILED) {
@@ -69,7 +66,7 @@ char* map(std::size_t length, bool own, const char* routine)
     }
     constexpr int preferred = 1;  // without a node mask: the node that touches a page first, whatever the process's own policy
     syscall(SYS_mbind, start, length, preferred, nullptr, 0, 0);
-    return (new (start) BlasBlockHeader{own, std::int64_t(length)})->chunk();
+    return (new (start) BlasBlockHeader{own, slot, std::int64_t(length)})->chunk();
 }
 
 void unmap(char* chunk)
@@ -78,70 +75,49 @@ void unmap(char* chunk)
     if (munmap(header, header->length)) report_failure("BLAS : munmap failed!", "BlasMemoryUnmmap");
 }
 
-// The first slot from `start` on, with wrap, that suits; -1 when none does.
-template <class Suits> int find_slot(int start, Suits suits)
+char* map_for_one_request(std::size_t length) { return map(length, true, 0, "BlasMemoryAllocWithSize"); }
+
+// The first idle slot from the thread's preferred one on, with wrap; -1 when there is none.
+int claim_slot()
 {
     for (int i = 0; i < slots; ++i)
-        if (const int at = (start + i) % slots; suits(pool.slot[at])) return at;
+        if (const int at = (thread_record.preferredSlot + i) % slots; pool[at].claim()) return at;
     return -1;
-}
-
-int take_idle_slot()
-{
-    const std::lock_guard lock(pool.mutex);
-    const int at = find_slot(thread_record.preferredSlot, [](const BlasPoolSlot& slot) { return !slot.busy; });
-    if (at >= 0) pool.slot[at].busy = true;
-    return at;
-}
-
-// Maps outside the mutex, so that other threads go on borrowing meanwhile.
-char* map_chunk(BlasPoolSlot& slot)
-{
-    char* const chunk = map(chunk_bytes, false, "AllocMmap");
-    const std::lock_guard lock(pool.mutex);
-    slot.chunk = chunk;
-    slot.busy = chunk;
-    return chunk;
 }
 
 char* borrow_chunk()
 {
-    const int at = take_idle_slot();
+    const int at = claim_slot();
     if (at < 0) {
-        std::puts("BlasMemoryAlloc memory fail!");
-        return nullptr;
+        char* const chunk = map_for_one_request(chunk_bytes);
+        if (!chunk) std::puts("BlasMemoryAlloc memory fail!");
+        return chunk;
     }
-    BlasPoolSlot& slot = pool.slot[at];
-    char* const chunk = slot.chunk ? slot.chunk : map_chunk(slot);
-    if (chunk && !thread_record.cachedChunk) thread_record = {at, chunk};
+    BlasPoolSlot& slot = pool[at];
+    if (!slot.chunk) slot.chunk = map(chunk_bytes, false, at, "AllocMmap");
+    char* const chunk = slot.chunk;
+    if (!chunk) slot.release();
+    else if (!thread_record.cachedChunk) thread_record = {at, chunk};
     return chunk;
 }
 
 void return_chunk(char* chunk)
 {
-    int start = 0;
-    if (chunk == thread_record.cachedChunk) {
-        start = thread_record.preferredSlot;
-        thread_record.cachedChunk = nullptr;
+    const int at = BlasBlockHeader::of(chunk)->slot;
+    if (at < 0 || at >= slots || pool[at].chunk != chunk) {
+        std::printf("BLAS : Bad memory unallocation! : %4u\n", 0);
+        return;
     }
-    {
-        const std::lock_guard lock(pool.mutex);
-        const int at = find_slot(start, [=](const BlasPoolSlot& slot) { return slot.chunk == chunk; });
-        if (at >= 0) {
-            pool.slot[at].busy = false;
-            return;
-        }
-    }
-    std::printf("BLAS : Bad memory unallocation! : %4u\n", start);
+    if (chunk == thread_record.cachedChunk) thread_record.cachedChunk = nullptr;
+    pool[at].release();
 }
 
 }  // namespace
 
 void* BlasMemoryAlloc(std::uint64_t size)
 {
-    char* const chunk = size <= chunk_bytes - overhead ? borrow_chunk()
-                                                       : map(std::min(size, ~std::uint64_t(0) - overhead) + overhead, true,
-                                                             "BlasMemoryAllocWithSize");  // no wrap to a small one
+    const std::uint64_t length = std::min(size, ~std::uint64_t(0) - overhead) + overhead;  // no wrap to a small one
+    char* const chunk = length <= chunk_bytes ? borrow_chunk() : map_for_one_request(length);
     if (!chunk) return nullptr;
     char** const block = reinterpret_cast<char**>(chunk + 64);
     block[-1] = chunk;
@@ -159,15 +135,21 @@ void BlasMemoryFree(void* block)
     else return_chunk(chunk);
 }
 
-// A busy chunk belongs to a call that is still running, on a thread that the end of the program doesn't wait for: it stays.
+// A chunk that is lent out belongs to a call that is still running, on a thread that the end of the program doesn't wait for: it stays.
 void unmap_idle_chunks()
 {
-    const std::lock_guard lock(pool.mutex);
-    for (BlasPoolSlot& slot : pool.slot) {
-        if (slot.busy || !slot.chunk) continue;
-        unmap(slot.chunk);
+    for (BlasPoolSlot& slot : pool) {
+        if (!slot.claim()) continue;
+        if (slot.chunk) unmap(slot.chunk);
         slot.chunk = nullptr;
+        slot.release();
     }
+}
+
+void take_back_from_lost_threads()
+{
+    for (BlasPoolSlot& slot : pool)
+        if (slot.borrower.load(std::memory_order_relaxed) != &thread_record) slot.release();
 }
 
 }  // namespace blas

@@ -12,7 +12,8 @@ constexpr std::size_t usable_bytes = chunk_bytes - 128;  // what a borrower gets
 void* BlasMemoryAlloc(std::uint64_t size);
 void BlasMemoryFree(void* block);
 
-void unmap_idle_chunks();  // when the library is unloaded
+void unmap_idle_chunks();            // when the library is unloaded
+void take_back_from_lost_threads();  // in a forked child, where only the thread that forked goes on
 
 // A borrowed block, given back at the end of the scope. Report an error only when no WorkBlock is alive: a program's own
 // error handler may never return.

@@ -1,6 +1,4 @@
 // The default error handler and the small services beside it.
-#include "blas/runtime/report.hpp"
-
 #include <cmath>
 #include <cstdarg>
 #include <cstdio>
@@ -8,6 +6,7 @@
 #include <initializer_list>
 
 #include "common/version_record.hpp"
+#include "include/vblas.h"
 
 // Weak, and called through its dynamic symbol: the one a program defines wins.
 __attribute__((weak)) int xerbla_(const char* routine, const int* parameter, size_t length)

@@ -1,6 +1,7 @@
 // Loading and unloading: the environment is read once, the pool gets its first chunk, and gives all of them back at the end.
 #include "blas/runtime/settings.hpp"
 
+#include <pthread.h>
 #include <sys/auxv.h>
 
 #include <cstdio>
@@ -64,6 +65,7 @@ void read_blas_environment()
 __attribute__((constructor)) void blas_library_init()
 {
     read_blas_environment();
+    pthread_atfork(nullptr, nullptr, take_back_from_lost_threads);
     const WorkBlock first_chunk(settings.s.q * settings.s.r * sizeof(float));
 }
 

@@ -1,5 +1,7 @@
 // The order of operations is part of the vector kernels' results. Plain loops that follow it must give the same bits, on
 // data whose products and sums are all rounded.
+#include <algorithm>
+#include <limits>
 #include <type_traits>
 
 #include "blas/kernel/vector.hpp"
@@ -141,6 +143,56 @@ template <class R> void expect_complex_updates(int n, int inc)
     expect(
         "conjugated scaled copy", [&](T* z) { kernel::axpby<T, true>(n, alpha, x.data(), inc, T{}, z, inc); },
         [&](int i, T x, T) { return together(i) ? add_product(none, conj(x), alpha) : add_product(none, alpha, conj(x)); });
+}
+
+// A dense norm: blocks of four vectors, then single ones, each divided by the largest magnitude so far.
+template <class R> R norm(int n, const R* x)
+{
+    const int L = lanes<R>();
+    R scale = 0, total = 1;
+    for (int i = 0, size; i < n; i += size) {
+        size = n - i >= 4 * L ? 4 * L : L;
+        std::vector<R> a(4 * L);
+        for (int k = i; k < n && k < i + size; ++k) a[k - i] = std::fabs(x[k]);
+        const R largest = *std::max_element(a.begin(), a.end());
+        if (largest == 0) continue;
+        if (largest > scale) {
+            total = total * ((scale / largest) * (scale / largest));
+            scale = largest;
+        }
+        for (R& value : a) {
+            const R ratio = value == scale ? 1 : value / scale;
+            value = ratio * ratio;
+        }
+        std::vector<R> joined(L);
+        for (int k = 0; k < L; ++k) joined[k] = (a[k] + a[k + L]) + (a[k + 2 * L] + a[k + 3 * L]);
+        total += sum(joined);
+    }
+    return scale * std::sqrt(total);
+}
+
+// Quotients come without divisions, but not near the ends of the range. Strided floats are squared in double.
+template <class R> void expect_norms()
+{
+    constexpr int most = std::numeric_limits<R>::max_exponent, n = 150;
+    kit::Integers exponents(7, 20);
+    for (int exponent = -most - 30; exponent <= most + 18; exponent += 3) {
+        auto x = fractions<R>(2 * n, exponent + 2 * most);
+        for (R& value : x) value = std::ldexp(value, exponent + exponents.next());
+        x[5] = 0;
+        EXPECT_EQ(kernel::nrm2(n, x.data(), 1), norm(n, x.data())) << "2^" << exponent;
+        long double squares = 0;
+        for (int i = 0; i < n; ++i) squares += static_cast<long double>(x[2 * i]) * x[2 * i];
+        const R expected = R(std::sqrt(squares)), strided = kernel::nrm2(n, x.data(), 2);
+        const R allowed = std::max<R>(expected * R(0x1p-22), std::numeric_limits<R>::denorm_min());
+        if (sizeof(R) == 4) { EXPECT_TRUE(strided == expected || std::fabs(strided - expected) <= allowed) << "2^" << exponent; }
+    }
+}
+
+TEST(Rounding, OfNorms)
+{
+    expect_norms<float>();
+    expect_norms<double>();
 }
 
 TEST(Rounding, FollowsTheStatedOrders)

@@ -111,7 +111,7 @@ TEST(Level2Calls, TheFirstWrongArgumentIsReported)
 {
     for (const Routine& routine : routines) {
         const auto expect = [&](const Arguments& arguments, int number) {
-            const std::string report = routine.name + std::string("|") + std::to_string(number) + " 7\n";
+            const std::string report = routine.name + std::string("|") + std::to_string(number) + " 6\n";
             EXPECT_EQ(kit::capture([&] { routine.call(arguments); }).err, report) << routine.entry;
         };
         Arguments wrong, wide;  // from some argument on all are wrong; a band wider than any memory
@@ -145,10 +145,10 @@ TEST(Level2Calls, EveryEndingHasItsLine)
         int number = 0;
         for (const auto& [argument, position] : routine.numbers)
             if (argument == X) number = position;
-        expect(0, 2, 0, report + std::to_string(number) + " 7\n");
+        expect(0, 2, 0, report + std::to_string(number) + " 6\n");
         expect(1, 0, 1, "");
         expect(3, 2, 1, "");
-        without_memory([&] { expect(2, largest, 2, report + "19 7\n"); });
+        without_memory([&] { expect(2, largest, 2, report + "19 6\n"); });
     }
 }
 
@@ -171,7 +171,7 @@ TEST(Level2Calls, CallsWithoutAnArgument)
     EXPECT_EQ(log_of([&] { cblas_cher2(CblasColMajor, CblasUpper, -1, nullptr, x, 1, y, 1, a, 2); }),
         line("cblas_cher2", "N=-1, Uplo=0, Threads=1", "DEFAULT"));
     EXPECT_EQ(log_of([&] { cblas_chpr2(CblasColMajor, CblasUpper, -1, nullptr, x, 1, y, 1, a); }),
-        "CHPR2 |2 7\n" + line("cblas_chpr2", "N=-1, Uplo=0, Threads=1", "DEFAULT"));
+        "CHPR2 |2 6\n" + line("cblas_chpr2", "N=-1, Uplo=0, Threads=1", "DEFAULT"));
 }
 
 TEST(Level2Calls, FewEquationsInDoublePrecisionNeedNoMemory)

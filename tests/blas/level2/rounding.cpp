@@ -2,6 +2,9 @@
 // bits.
 #include "tests/blas/rounding.hpp"
 
+#include <algorithm>
+#include <limits>
+
 #include "blas/driver/level2.hpp"
 #include "blas/kernel/matrix_vector.hpp"
 
@@ -114,13 +117,13 @@ TEST(Level2Rounding, PackedHermitianColumns)
 // that no block of four takes go the other way.
 TEST(Level2Rounding, SmallSystems)
 {
-    const int n = 7;
+    const int n = 23;
     const auto a = fractions<double>(n * n, 5), b = fractions<double>(n, 6);
     for (const Op op : {Op::none, Op::transpose})
         for (const Triangle triangle : {Triangle::upper, Triangle::lower}) {
             const bool forward = (triangle == Triangle::upper) == transposed(op);
             kit::Guarded<double> x(b), wanted(b);
-            driver::solve_small(op, Diagonal::stored, driver::columns<const double>(driver::Storage::full, triangle, n, 0, a, n), x, 1);
+            driver::solve_small(op, Diagonal::stored, driver::columns<const double>(driver::Storage::full, triangle, n, 0, a, n), x);
             for (int k = 0; k < n; ++k) {
                 const auto nth = [&](int k) { return forward ? k : n - 1 - k; };
                 const bool turned = transposed(op) && triangle == Triangle::lower && k >= n / 4 * 4;
@@ -132,6 +135,53 @@ TEST(Level2Rounding, SmallSystems)
                 wanted[i] /= a[i + i * n];
             }
             EXPECT_TRUE(x.same_bits(wanted)) << int(op) << int(triangle);
+        }
+}
+
+// A column after the other is added to the rest of x, but for those whose element of x is zero, whatever they hold. Systems in double
+// finish six columns first, and add all of them in the order of memory.
+template <class R> void expect_triangles(bool solves, Triangle triangle)
+{
+    const int n = 63, group = solves && sizeof(R) == 8 ? 6 : 1;
+    auto a = fractions<R>(n * n, 7);
+    const auto b = fractions<R>(n, 8);
+    for (const int zero : {0, 31, 62}) {
+        b[zero] = 0;
+        if (!solves)
+            for (int i = 0; i < n; ++i)
+                if (i != zero) a[i + zero * n] = std::numeric_limits<R>::infinity();
+    }
+    kit::Guarded<R> x(b), wanted(b);
+    const bool forward = solves == (triangle == Triangle::lower);
+    const auto nth = [&](int k) { return forward ? k : n - 1 - k; };
+    const auto add = [&](int k, int from, int to) {
+        for (int l = from; l < to; ++l) {
+            const int i = nth(l), j = nth(k);
+            wanted[i] = std::fma(solves ? -wanted[j] : wanted[j], a[i + j * n], wanted[i]);
+        }
+    };
+    for (int first = 0; first < n; first += group) {
+        const int end = std::min(first + group, n);
+        for (int k = first; k < end; ++k) {
+            R& own = wanted[nth(k)];
+            if (solves) own /= a[nth(k) * (n + 1)];
+            if (own != 0) add(k, solves ? k + 1 : 0, solves ? (group > 1 ? end : n) : k);
+            if (!solves) own = a[nth(k) * (n + 1)] * own;
+        }
+        for (int k = first; k < end && group > 1; ++k) add(forward ? k : first + end - 1 - k, end, n);
+    }
+    const auto columns = driver::columns<const R>(driver::Storage::full, triangle, n, 0, a, n);
+    if (solves) driver::solve(Op::none, Diagonal::stored, columns, x.data());
+    else driver::multiply<R>(Op::none, Diagonal::stored, columns, x, nullptr);
+    EXPECT_TRUE(x.same_bits(wanted)) << sizeof(R) << " bytes, " << (solves ? "system, " : "product, ") << int(triangle);
+}
+
+TEST(Level2Rounding, Triangles)
+{
+    for (const bool solves : {false, true})
+        for (const Triangle triangle : {Triangle::upper, Triangle::lower}) {
+            expect_triangles<float>(solves, triangle);
+            expect_triangles<double>(solves, triangle);
         }
 }
 

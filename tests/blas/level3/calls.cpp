@@ -32,17 +32,17 @@ TEST(GemmCalls, TheFirstWrongArgumentIsReported)
 {
     // Row by row, arguments are those of the product of the transposes.
     expect({
-        {[] { cblas_sgemm(CBLAS_LAYOUT(100), wrong, wrong, -1, -1, -1, 1, sa, -1, sb, -1, 1, sc, -1); }, "SGEMM |0 7\n"},
-        {[] { cblas_dgemm(by_columns, wrong, wrong, -1, -1, -1, 1, a, -1, b, -1, 1, c, -1); }, "DGEMM |1 7\n"},
-        {[] { cblas_cgemm(by_columns, N, wrong, -1, -1, -1, one, a, -1, b, -1, one, c, -1); }, "CGEMM |2 7\n"},
-        {[] { cblas_cgemm(by_rows, wrong, N, -1, -1, -1, one, a, -1, b, -1, one, c, -1); }, "CGEMM |2 7\n"},
-        {[] { zgemm_("n", "t", &minus, &minus, &minus, one, a, &minus, b, &minus, one, c, &minus); }, "ZGEMM |3 7\n"},
-        {[] { cblas_sgemm(by_rows, N, N, -1, 5, 5, 1, sa, 5, sb, 5, 1, sc, 5); }, "SGEMM |4 7\n"},
-        {[] { cblas_sgemm(by_columns, N, N, 4, 6, -1, 1, sa, 0, sb, 0, 1, sc, 0); }, "SGEMM |5 7\n"},
-        {[] { cblas_sgemm(by_rows, N, T, 4, 6, 8, 1, sa, 7, sb, 7, 1, sc, 5); }, "SGEMM |8 7\n"},
-        {[] { cblas_sgemm(by_rows, N, T, 4, 6, 8, 1, sa, 7, sb, 8, 1, sc, 5); }, "SGEMM |10 7\n"},
-        {[] { cblas_sgemm(by_rows, N, T, 4, 6, 8, 1, sa, 8, sb, 8, 1, sc, 5); }, "SGEMM |13 7\n"},
-        {[] { sgemm_("x", "n", &few, &few, &few, s_one, sa, &few, sb, &few, s_one, sc, &few); }, "SGEMM |1 7\n"},
+        {[] { cblas_sgemm(CBLAS_LAYOUT(100), wrong, wrong, -1, -1, -1, 1, sa, -1, sb, -1, 1, sc, -1); }, "SGEMM |0 6\n"},
+        {[] { cblas_dgemm(by_columns, wrong, wrong, -1, -1, -1, 1, a, -1, b, -1, 1, c, -1); }, "DGEMM |1 6\n"},
+        {[] { cblas_cgemm(by_columns, N, wrong, -1, -1, -1, one, a, -1, b, -1, one, c, -1); }, "CGEMM |2 6\n"},
+        {[] { cblas_cgemm(by_rows, wrong, N, -1, -1, -1, one, a, -1, b, -1, one, c, -1); }, "CGEMM |2 6\n"},
+        {[] { zgemm_("n", "t", &minus, &minus, &minus, one, a, &minus, b, &minus, one, c, &minus); }, "ZGEMM |3 6\n"},
+        {[] { cblas_sgemm(by_rows, N, N, -1, 5, 5, 1, sa, 5, sb, 5, 1, sc, 5); }, "SGEMM |4 6\n"},
+        {[] { cblas_sgemm(by_columns, N, N, 4, 6, -1, 1, sa, 0, sb, 0, 1, sc, 0); }, "SGEMM |5 6\n"},
+        {[] { cblas_sgemm(by_rows, N, T, 4, 6, 8, 1, sa, 7, sb, 7, 1, sc, 5); }, "SGEMM |8 6\n"},
+        {[] { cblas_sgemm(by_rows, N, T, 4, 6, 8, 1, sa, 7, sb, 8, 1, sc, 5); }, "SGEMM |10 6\n"},
+        {[] { cblas_sgemm(by_rows, N, T, 4, 6, 8, 1, sa, 8, sb, 8, 1, sc, 5); }, "SGEMM |13 6\n"},
+        {[] { sgemm_("x", "n", &few, &few, &few, s_one, sa, &few, sb, &few, s_one, sc, &few); }, "SGEMM |1 6\n"},
         {[] { sgemm_("x", "n", nullptr, &few, &few, s_one, sa, &few, sb, &few, s_one, sc, &few); }, ""},
     });
 }
@@ -124,7 +124,7 @@ TEST(GemmCalls, WithoutMemoryNothingIsComputed)
     c[0] = 5;
     without_memory([] {
         const auto call = [] { cblas_dgemm(by_columns, N, N, 200, 200, 200, 1, a, 200, b, 200, 2, c, 200); };
-        EXPECT_EQ(log_of(call), "DGEMM |19 7\n" + line("cblas_dgemm", sizes(200, 200, 200), "DEFAULT"));
+        EXPECT_EQ(log_of(call), "DGEMM |19 6\n" + line("cblas_dgemm", sizes(200, 200, 200), "DEFAULT"));
     });
     EXPECT_EQ(c[0], 5);
 }
@@ -146,23 +146,23 @@ TEST(PackedCalls, TheFirstWrongArgumentIsReported)
     constexpr auto A = CblasAMatrix, B = CblasBMatrix, neither = CBLAS_IDENTIFIER(153);
     constexpr auto H = CblasConjTrans;
     expect({
-        {[] { cblas_sgemm_pack(CBLAS_LAYOUT(100), A, wrong, -1, -1, -1, 1, sa, 0, sb); }, "SGEMMPACK |0 11\n"},
-        {[] { cblas_cgemm_pack(by_columns, A, H, -1, -1, -1, 1, a, 0, b); }, "CGEMMPACK |1 11\n"},
-        {[] { cblas_zgemm_pack(by_columns, B, H, -1, -1, -1, 1, a, 0, b); }, "ZGEMMPACK |2 11\n"},
-        {[] { cblas_dgemm_pack(by_rows, A, N, -1, -1, -1, 1, a, 0, b); }, "DGEMMPACK |3 11\n"},
-        {[] { cblas_dgemm_pack(by_rows, B, N, -1, -1, -1, 1, a, 0, b); }, "DGEMMPACK |4 11\n"},
-        {[] { cblas_dgemm_pack(by_rows, B, N, -1, 0, -1, 1, a, -1, b); }, "DGEMMPACK |5 11\n"},
-        {[] { cblas_sgemm_pack(by_columns, A, N, 5, 9, 3, 1, sa, 4, sb); }, "SGEMMPACK |8 11\n"},
-        {[] { cblas_sgemm_pack(by_columns, A, T, 5, 9, 3, 1, sa, 2, sb); }, "SGEMMPACK |8 11\n"},
-        {[] { cblas_sgemm_pack(by_rows, B, N, 9, 5, 3, 1, sa, 4, sb); }, "SGEMMPACK |10 11\n"},
-        {[] { cblas_sgemm_pack(by_columns, B, N, 9, 5, 3, 1, sa, 2, sb); }, "SGEMMPACK |10 11\n"},
+        {[] { cblas_sgemm_pack(CBLAS_LAYOUT(100), A, wrong, -1, -1, -1, 1, sa, 0, sb); }, "SGEMMPACK |0 10\n"},
+        {[] { cblas_cgemm_pack(by_columns, A, H, -1, -1, -1, 1, a, 0, b); }, "CGEMMPACK |1 10\n"},
+        {[] { cblas_zgemm_pack(by_columns, B, H, -1, -1, -1, 1, a, 0, b); }, "ZGEMMPACK |2 10\n"},
+        {[] { cblas_dgemm_pack(by_rows, A, N, -1, -1, -1, 1, a, 0, b); }, "DGEMMPACK |3 10\n"},
+        {[] { cblas_dgemm_pack(by_rows, B, N, -1, -1, -1, 1, a, 0, b); }, "DGEMMPACK |4 10\n"},
+        {[] { cblas_dgemm_pack(by_rows, B, N, -1, 0, -1, 1, a, -1, b); }, "DGEMMPACK |5 10\n"},
+        {[] { cblas_sgemm_pack(by_columns, A, N, 5, 9, 3, 1, sa, 4, sb); }, "SGEMMPACK |8 10\n"},
+        {[] { cblas_sgemm_pack(by_columns, A, T, 5, 9, 3, 1, sa, 2, sb); }, "SGEMMPACK |8 10\n"},
+        {[] { cblas_sgemm_pack(by_rows, B, N, 9, 5, 3, 1, sa, 4, sb); }, "SGEMMPACK |10 10\n"},
+        {[] { cblas_sgemm_pack(by_columns, B, N, 9, 5, 3, 1, sa, 2, sb); }, "SGEMMPACK |10 10\n"},
         {[] { cblas_sgemm_pack(CBLAS_LAYOUT(100), neither, wrong, -1, -1, -1, 1, sa, 0, sb); }, ""},
         {[] { cblas_sgemm_pack(by_columns, A, N, 0, -1, 4, 1, nullptr, 0, sb); }, ""},
 
-        {[] { cblas_sgemm_compute(by_rows, N, H, 2, 2, 2, 1, sa, 2, sb, 2, 1, sc, 2); }, "SGEMMCOMPUTE |1 14\n"},
-        {[] { cblas_zgemm_compute(by_columns, N, H, 2, 2, 2, one, a, 2, b, 2, one, c, 2); }, "ZGEMMCOMPUTE |2 14\n"},
-        {[] { cblas_dgemm_compute(by_rows, N, N, 4, -2, 2, 1, a, 2, b, 2, 1, c, 2); }, "DGEMMCOMPUTE |3 14\n"},
-        {[] { cblas_dgemm_compute(by_rows, N, T, 4, 6, 8, 1, a, 8, b, 8, 1, c, 5); }, "DGEMMCOMPUTE |13 14\n"},
+        {[] { cblas_sgemm_compute(by_rows, N, H, 2, 2, 2, 1, sa, 2, sb, 2, 1, sc, 2); }, "SGEMMCOMPUTE |1 13\n"},
+        {[] { cblas_zgemm_compute(by_columns, N, H, 2, 2, 2, one, a, 2, b, 2, one, c, 2); }, "ZGEMMCOMPUTE |2 13\n"},
+        {[] { cblas_dgemm_compute(by_rows, N, N, 4, -2, 2, 1, a, 2, b, 2, 1, c, 2); }, "DGEMMCOMPUTE |3 13\n"},
+        {[] { cblas_dgemm_compute(by_rows, N, T, 4, 6, 8, 1, a, 8, b, 8, 1, c, 5); }, "DGEMMCOMPUTE |13 13\n"},
         {[] { cblas_dgemm_compute(by_columns, N, N, 2, 2, 2, 1, nullptr, 2, b, 2, 1, c, 2); }, ""},
     });
 }
@@ -176,17 +176,16 @@ TEST(TriangularCalls, TheFirstWrongArgumentIsReported)
     constexpr auto no_side = CBLAS_SIDE(7);
     constexpr auto no_triangle = CBLAS_UPLO(7);
     constexpr auto no_diagonal = CBLAS_DIAG(7);
-    // Only the length of the name differs between the two kinds of entries.
     expect({
-        {[] { cblas_strsm(CBLAS_LAYOUT(100), no_side, no_triangle, wrong, no_diagonal, -1, -1, 1, sa, 0, sb, 0); }, "STRSM |0 7\n"},
-        {[] { cblas_dtrsm(by_rows, no_side, no_triangle, wrong, no_diagonal, -1, -1, 1, a, 0, b, 0); }, "DTRSM |1 7\n"},
-        {[] { cblas_ctrsm(by_rows, L, no_triangle, wrong, no_diagonal, -1, -1, one, a, 0, b, 0); }, "CTRSM |2 7\n"},
-        {[] { cblas_ztrmm(by_columns, L, U, wrong, no_diagonal, -1, -1, one, a, 0, b, 0); }, "ZTRMM |3 7\n"},
-        {[] { cblas_strmm(by_columns, L, U, N, no_diagonal, -1, -1, 1, sa, 0, sb, 0); }, "STRMM |4 7\n"},
+        {[] { cblas_strsm(CBLAS_LAYOUT(100), no_side, no_triangle, wrong, no_diagonal, -1, -1, 1, sa, 0, sb, 0); }, "STRSM |0 6\n"},
+        {[] { cblas_dtrsm(by_rows, no_side, no_triangle, wrong, no_diagonal, -1, -1, 1, a, 0, b, 0); }, "DTRSM |1 6\n"},
+        {[] { cblas_ctrsm(by_rows, L, no_triangle, wrong, no_diagonal, -1, -1, one, a, 0, b, 0); }, "CTRSM |2 6\n"},
+        {[] { cblas_ztrmm(by_columns, L, U, wrong, no_diagonal, -1, -1, one, a, 0, b, 0); }, "ZTRMM |3 6\n"},
+        {[] { cblas_strmm(by_columns, L, U, N, no_diagonal, -1, -1, 1, sa, 0, sb, 0); }, "STRMM |4 6\n"},
         {[] { dtrmm_("l", "u", "n", "n", &minus, &minus, one, a, &few, b, &few); }, "DTRMM |5 6\n"},
-        {[] { cblas_dtrmm(by_rows, L, U, N, stored, -1, 5, 1, a, 5, b, 5); }, "DTRMM |6 7\n"},
-        {[] { cblas_strsm(by_columns, L, U, N, stored, 0, 5, 1, sa, 0, sb, 0); }, "STRSM |9 7\n"},
-        {[] { cblas_strsm(by_rows, L, U, N, stored, 3, 5, 1, sa, 3, sb, 4); }, "STRSM |11 7\n"},
+        {[] { cblas_dtrmm(by_rows, L, U, N, stored, -1, 5, 1, a, 5, b, 5); }, "DTRMM |6 6\n"},
+        {[] { cblas_strsm(by_columns, L, U, N, stored, 0, 5, 1, sa, 0, sb, 0); }, "STRSM |9 6\n"},
+        {[] { cblas_strsm(by_rows, L, U, N, stored, 3, 5, 1, sa, 3, sb, 4); }, "STRSM |11 6\n"},
         {[] { ctrsm_("L", "U", "x", "N", &few, &few, one, a, &few, b, &few); }, "CTRSM |3 6\n"},
         {[] { ctrsm_("L", "U", "x", "N", &few, &few, one, a, nullptr, b, &few); }, ""},
     });
@@ -231,8 +230,8 @@ TEST(TriangularCalls, WithoutMemoryNothingIsComputed)
     without_memory([] {
         const std::string text = "trsm main thread buffer still null after L3_ALLOCATE_BUFFER!\n";
         expect({
-            {[] { cblas_dtrsm(by_columns, L, U, N, stored, 200, 200, 2, a, 200, b, 200); }, "DTRSM |19 7\n" + text},
-            {[] { dtrmm_("L", "U", "N", "N", &many, &few, two, a, &many, b, &many); }, "DTRMM |19 7\n" + text},
+            {[] { cblas_dtrsm(by_columns, L, U, N, stored, 200, 200, 2, a, 200, b, 200); }, "DTRSM |19 6\n" + text},
+            {[] { dtrmm_("L", "U", "N", "N", &many, &few, two, a, &many, b, &many); }, "DTRMM |19 6\n" + text},
         });
     });
     EXPECT_EQ(b[0], 5);
@@ -244,28 +243,28 @@ TEST(SelfAdjointCalls, TheFirstWrongArgumentIsReported)
     constexpr auto no_triangle = CBLAS_UPLO(7);
     constexpr auto H = CblasConjTrans;
     expect({
-        {[] { cblas_cgemm3m(by_rows, N, N, -1, 5, 5, one, a, 5, b, 5, one, c, 5); }, "CGEMM3M |4 9\n"},
+        {[] { cblas_cgemm3m(by_rows, N, N, -1, 5, 5, one, a, 5, b, 5, one, c, 5); }, "CGEMM3M |4 8\n"},
 
-        {[] { cblas_ssymm(CBLAS_LAYOUT(100), no_side, no_triangle, -1, -1, 1, sa, 0, sb, 0, 1, sc, 0); }, "SSYMM |0 7\n"},
-        {[] { cblas_dsymm(by_rows, no_side, no_triangle, -1, -1, 1, a, 0, b, 0, 1, c, 0); }, "DSYMM |1 7\n"},
-        {[] { chemm_("l", "x", &minus, &minus, one, a, &few, b, &few, one, c, &few); }, "CHEMM |2 7\n"},
-        {[] { cblas_zsymm(by_rows, L, U, 5, -1, one, a, 0, b, 0, one, c, 0); }, "ZSYMM |3 7\n"},
-        {[] { cblas_zhemm(by_rows, L, U, -1, 5, one, a, 0, b, 0, one, c, 0); }, "ZHEMM |4 7\n"},
-        {[] { cblas_ssymm(by_rows, L, U, 3, 5, 1, sa, 2, sb, 4, 1, sc, 4); }, "SSYMM |7 7\n"},
-        {[] { cblas_ssymm(by_rows, L, U, 3, 5, 1, sa, 3, sb, 4, 1, sc, 4); }, "SSYMM |9 7\n"},
-        {[] { cblas_ssymm(by_columns, L, U, 0, 5, 1, sa, 1, sb, 1, 1, sc, 0); }, "SSYMM |12 7\n"},
+        {[] { cblas_ssymm(CBLAS_LAYOUT(100), no_side, no_triangle, -1, -1, 1, sa, 0, sb, 0, 1, sc, 0); }, "SSYMM |0 6\n"},
+        {[] { cblas_dsymm(by_rows, no_side, no_triangle, -1, -1, 1, a, 0, b, 0, 1, c, 0); }, "DSYMM |1 6\n"},
+        {[] { chemm_("l", "x", &minus, &minus, one, a, &few, b, &few, one, c, &few); }, "CHEMM |2 6\n"},
+        {[] { cblas_zsymm(by_rows, L, U, 5, -1, one, a, 0, b, 0, one, c, 0); }, "ZSYMM |3 6\n"},
+        {[] { cblas_zhemm(by_rows, L, U, -1, 5, one, a, 0, b, 0, one, c, 0); }, "ZHEMM |4 6\n"},
+        {[] { cblas_ssymm(by_rows, L, U, 3, 5, 1, sa, 2, sb, 4, 1, sc, 4); }, "SSYMM |7 6\n"},
+        {[] { cblas_ssymm(by_rows, L, U, 3, 5, 1, sa, 3, sb, 4, 1, sc, 4); }, "SSYMM |9 6\n"},
+        {[] { cblas_ssymm(by_columns, L, U, 0, 5, 1, sa, 1, sb, 1, 1, sc, 0); }, "SSYMM |12 6\n"},
 
-        {[] { cblas_csyrk(by_columns, no_triangle, H, -1, -1, one, a, 0, one, c, 0); }, "CSYRK |1 7\n"},
-        {[] { cblas_csyrk(by_columns, U, H, -1, -1, one, a, 0, one, c, 0); }, "CSYRK |2 7\n"},
-        {[] { cblas_cherk(by_columns, U, T, -1, -1, 1, a, 0, 1, c, 0); }, "CHERK |2 7\n"},
-        {[] { ssyrk_("U", "R", &few, &few, s_one, sa, &few, s_one, sc, &few); }, "SSYRK |2 7\n"},
-        {[] { zherk_("U", "C", &minus, &minus, one, a, &few, one, c, &few); }, "ZHERK |3 7\n"},
-        {[] { cblas_dsyrk(by_rows, U, N, 5, -1, 1, a, 0, 1, c, 0); }, "DSYRK |4 7\n"},
-        {[] { cblas_dsyrk(by_rows, U, N, 5, 3, 1, a, 2, 1, c, 4); }, "DSYRK |7 7\n"},
-        {[] { cblas_dsyrk(by_rows, U, N, 5, 3, 1, a, 3, 1, c, 4); }, "DSYRK |10 7\n"},
-        {[] { cblas_ssyr2k(by_columns, U, CblasConjNoTrans, 5, 3, 1, sa, 5, sb, 4, 1, sc, 4); }, "SSYR2K|9 7\n"},
-        {[] { cblas_zher2k(by_columns, U, H, 5, 3, one, a, 3, b, 3, 1, c, 4); }, "ZHER2K|12 7\n"},
-        {[] { csyr2k_("U", "C", &few, &few, one, a, &few, b, &few, one, c, &few); }, "CSYR2K|2 7\n"},
+        {[] { cblas_csyrk(by_columns, no_triangle, H, -1, -1, one, a, 0, one, c, 0); }, "CSYRK |1 6\n"},
+        {[] { cblas_csyrk(by_columns, U, H, -1, -1, one, a, 0, one, c, 0); }, "CSYRK |2 6\n"},
+        {[] { cblas_cherk(by_columns, U, T, -1, -1, 1, a, 0, 1, c, 0); }, "CHERK |2 6\n"},
+        {[] { ssyrk_("U", "R", &few, &few, s_one, sa, &few, s_one, sc, &few); }, "SSYRK |2 6\n"},
+        {[] { zherk_("U", "C", &minus, &minus, one, a, &few, one, c, &few); }, "ZHERK |3 6\n"},
+        {[] { cblas_dsyrk(by_rows, U, N, 5, -1, 1, a, 0, 1, c, 0); }, "DSYRK |4 6\n"},
+        {[] { cblas_dsyrk(by_rows, U, N, 5, 3, 1, a, 2, 1, c, 4); }, "DSYRK |7 6\n"},
+        {[] { cblas_dsyrk(by_rows, U, N, 5, 3, 1, a, 3, 1, c, 4); }, "DSYRK |10 6\n"},
+        {[] { cblas_ssyr2k(by_columns, U, CblasConjNoTrans, 5, 3, 1, sa, 5, sb, 4, 1, sc, 4); }, "SSYR2K|9 6\n"},
+        {[] { cblas_zher2k(by_columns, U, H, 5, 3, one, a, 3, b, 3, 1, c, 4); }, "ZHER2K|12 6\n"},
+        {[] { csyr2k_("U", "C", &few, &few, one, a, &few, b, &few, one, c, &few); }, "CSYR2K|2 6\n"},
 
         {[] { csyr2k_("x", "x", nullptr, &few, one, a, &few, b, &few, one, c, &few); }, ""},
         {[] { cblas_csyr2k(by_columns, no_triangle, N, 5, 3, one, a, 5, b, 5, nullptr, c, 5); }, ""},
@@ -308,11 +307,11 @@ TEST(SelfAdjointCalls, WithoutMemoryNothingIsComputed)
         const std::string update = "N=2, K=2, Uplo=0, Trans=0, Threads=1";
         expect({
             {[] { cblas_zgemm3m(by_columns, N, N, 2, 2, 2, one, a, 2, b, 2, two, c, 2); },
-                "ZGEMM3M |19 9\n" + line("cblas_zgemm3m", sizes(2, 2, 2), "DEFAULT")},
-            {[] { cblas_dsymm(by_columns, L, U, 40, 2, 1, a, 40, b, 40, 2, c, 40); }, "DSYMM |19 7\n"},
-            {[] { cblas_zherk(by_columns, U, N, 2, 2, 1, a, 2, 2, c, 2); }, "ZHERK |19 7\n" + line("cblas_zherk", update, "DEFAULT")},
+                "ZGEMM3M |19 8\n" + line("cblas_zgemm3m", sizes(2, 2, 2), "DEFAULT")},
+            {[] { cblas_dsymm(by_columns, L, U, 40, 2, 1, a, 40, b, 40, 2, c, 40); }, "DSYMM |19 6\n"},
+            {[] { cblas_zherk(by_columns, U, N, 2, 2, 1, a, 2, 2, c, 2); }, "ZHERK |19 6\n" + line("cblas_zherk", update, "DEFAULT")},
             {[] { cblas_dsyr2k(by_columns, U, N, 2, 2, 1, a, 2, b, 2, 2, c, 2); },
-                "DSYR2K|19 7\n" + line("cblas_dsyr2k", update, "DEFAULT")},
+                "DSYR2K|19 6\n" + line("cblas_dsyr2k", update, "DEFAULT")},
         });
     });
     EXPECT_EQ(c[0], 5);

@@ -1,6 +1,7 @@
 #include "blas/runtime/memory.hpp"
 
 #include <sys/syscall.h>
+#include <sys/wait.h>
 
 #include <atomic>
 #include <cerrno>
@@ -26,6 +27,41 @@ extern "C" int munmap(void* address, size_t length) noexcept
 {
     last_unmapped = length;
     return int(syscall(SYS_munmap, address, length));
+}
+
+// A child has only the thread that forked, but chunks that others had are its own too. This comes first: the fewer are mapped, the
+// faster a process forks.
+TEST(Memory, GoesOnInAForkedChild)
+{
+    std::atomic<bool> done = false;
+    std::atomic<void*> held = nullptr;
+    std::vector<std::thread> threads;
+    threads.emplace_back([&] {
+        const WorkBlock block(1);
+        held = block.as<void>();
+        while (!done) std::this_thread::yield();
+    });
+    for (int id = 0; id < 4; ++id)
+        threads.emplace_back([&] {
+            while (!done) WorkBlock(1);
+        });
+    while (!held) std::this_thread::yield();
+    int well = 0;
+    for (int i = 0; i < 60; ++i) {
+        const pid_t child = fork();
+        if (child == 0) {
+            alarm(60);
+            bool is_back = false;
+            for (int k = 0; k < 8; ++k) is_back |= BlasMemoryAlloc(1) == held;
+            _exit(is_back);
+        }
+        int status;
+        waitpid(child, &status, 0);
+        well += WIFEXITED(status) && WEXITSTATUS(status) == 1;
+    }
+    done = true;
+    for (auto& thread : threads) thread.join();
+    EXPECT_EQ(well, 60);
 }
 
 TEST(Memory, LendsAThreadTheSameChunkAgain)
@@ -71,14 +107,19 @@ TEST(Memory, ReportsWhatItCannotHave)
     EXPECT_EQ(kit::capture([] { BlasMemoryFree(nullptr); }).err, "BlasMemoryFree Error invalid address\n");
 }
 
-TEST(Memory, Has512Chunks)
+TEST(Memory, Has512ChunksAndMapsWhatMoreIsNeeded)
 {
-    std::vector<void*> blocks(512);
+    std::vector<void*> blocks(600);
     for (void*& block : blocks) ASSERT_TRUE(block = BlasMemoryAlloc(1));
+    refuse = true;
     EXPECT_EQ(kit::capture([] { EXPECT_FALSE(BlasMemoryAlloc(1)); }).out, "BlasMemoryAlloc memory fail!\n");
+    refuse = false;
     BlasMemoryFree(blocks[300]);
     EXPECT_EQ(BlasMemoryAlloc(1), blocks[300]);
+    static_cast<char*>(blocks[599])[usable_bytes - 9] = 1;
+    last_unmapped = 0;
     for (void* block : blocks) BlasMemoryFree(block);
+    EXPECT_EQ(last_unmapped, chunk_bytes);
 }
 
 TEST(Memory, NeverLendsABlockTwice)

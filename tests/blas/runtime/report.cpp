@@ -15,7 +15,8 @@ TEST(Report, NamesTheRoutineAndTheParameter)
 
 TEST(Report, GoesToTheProgramsOwnHandler)
 {
-    EXPECT_EQ(kit::run(kit::beside("own_handler")).out, "DGEMV , 6, 7\n1\n");
+    EXPECT_EQ(kit::run(kit::beside("own_handler")).out, "DGEMV , 6, 6\n1\n");
+    EXPECT_EQ(kit::run(kit::beside("fortran_handler")).out, " DGEMM 3\n DTRSM 5\n");
 }
 
 TEST(Report, OfCPrograms)

@@ -173,12 +173,9 @@ template <class T> void solve_triangle(const PackedTriangle<T>& a, int64_t m, in
     for_each_tile<T>(m, n, a.steps, left ? a.block : x, left ? x : a.block, window, put, left && a.ahead, !left && a.ahead);
 }
 
-#define INSTANTIATE(T)                                                                                  \
-    template void multiply_triangle(const PackedTriangle<T>&, int64_t, int64_t, const T*, T*, int64_t); \
-    template void solve_triangle(const PackedTriangle<T>&, int64_t, int64_t, T*, T*, int64_t);
-INSTANTIATE(float)
-INSTANTIATE(double)
-INSTANTIATE(Complex<float>)
-INSTANTIATE(Complex<double>)
-
 }  // namespace blas::kernel
+
+#define INSTANTIATE(T)                                                                                      \
+    template void blas::kernel::multiply_triangle(                                                          \
+        const blas::kernel::PackedTriangle<T>&, blas::int64_t, blas::int64_t, const T*, T*, blas::int64_t); \
+    template void blas::kernel::solve_triangle(const blas::kernel::PackedTriangle<T>&, blas::int64_t, blas::int64_t, T*, T*, blas::int64_t);
