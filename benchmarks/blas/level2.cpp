@@ -21,3 +21,13 @@ MATRICES(strsv, float, (n * (n + 1) / 2), cblas_strsv(columns, CblasUpper, Cblas
 MATRICES(dtrsv, double, (n * (n + 1) / 2), cblas_dtrsv(columns, CblasUpper, CblasNoTrans, CblasNonUnit, n, a, n, x, 1))
 MATRICES(dtpsv, double, (n * (n + 1) / 2), cblas_dtpsv(columns, CblasUpper, CblasNoTrans, CblasUnit, n, a, x, 1))
 MATRICES(dsyr2, double, (n * (n + 1) / 2), cblas_dsyr2(columns, CblasUpper, n, 1, x, 1, y, 1, b, n))
+// Narrow bands, with one diagonal beside the main one and with eight. Steps are columns.
+#define BANDS(k)                                                                                                  \
+    MATRICES(dsbmv_##k, double, n, cblas_dsbmv(columns, CblasUpper, n, k, 1, a, n, x, 1, 0, y, 1))                \
+    MATRICES(dgbmv_n_##k, double, n, cblas_dgbmv(columns, CblasNoTrans, n, n, k, 0, 1, a, n, x, 1, 0, y, 1))      \
+    MATRICES(dgbmv_t_##k, double, n, cblas_dgbmv(columns, CblasTrans, n, n, k, 0, 1, a, n, x, 1, 0, y, 1))        \
+    MATRICES(dtbmv_n_##k, double, n, cblas_dtbmv(columns, CblasUpper, CblasNoTrans, CblasUnit, n, k, a, n, x, 1)) \
+    MATRICES(dtbsv_n_##k, double, n, cblas_dtbsv(columns, CblasUpper, CblasNoTrans, CblasUnit, n, k, a, n, x, 1)) \
+    MATRICES(dtbsv_t_##k, double, n, cblas_dtbsv(columns, CblasUpper, CblasTrans, CblasUnit, n, k, a, n, x, 1))
+BANDS(1)
+BANDS(8)
