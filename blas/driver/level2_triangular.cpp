@@ -51,7 +51,8 @@ template <class R> bool multiply_narrow(Op op, Diagonal diagonal, const Columns<
     const bool forward = multiplies_forward(op, a.triangle);
     if (transposed(op))
         for_each_column(a, forward, [=](int64_t j, const R* factor, Rows<const R> rest) INLINED {
-            x[j] = scale(x[j], factor) + sum_few(rest.count, rest.elements, x + rest.first, Sum::in_pairs);
+            x[j] = scale(x[j], factor);
+            if (rest.count > 0) x[j] += sum_few(rest.count, rest.elements, x + rest.first, Sum::in_pairs);
         });
     else
         for_each_column(a, forward, [=](int64_t j, const R* factor, Rows<const R> rest) INLINED {

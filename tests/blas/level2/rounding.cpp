@@ -7,6 +7,7 @@
 
 #include "blas/driver/level2.hpp"
 #include "blas/kernel/matrix_vector.hpp"
+#include "blas/kernel/vector.hpp"
 
 using namespace rounding;
 
@@ -182,6 +183,59 @@ TEST(Level2Rounding, Triangles)
         for (const Triangle triangle : {Triangle::upper, Triangle::lower}) {
             expect_triangles<float>(solves, triangle);
             expect_triangles<double>(solves, triangle);
+        }
+}
+
+// Narrow bands don't call the kernels for vectors, but give the same bits as if they did.
+template <class R> void expect_narrow_bands(int k, Triangle triangle)
+{
+    SCOPED_TRACE(testing::Message() << sizeof(R) << " bytes, " << k << " diagonals, triangle " << int(triangle));
+    const int n = 20;
+    const auto a = fractions<R>((k + 1) * n, 9), x = fractions<R>(n, 10), y = fractions<R>(n, 11);
+    const auto band = driver::columns<const R>(driver::Storage::band, triangle, n, k, a, k + 1);
+    const auto expect = [&](bool forward, auto compute, auto turn) {  // turn(j, the column beside its diagonal element, z)
+        kit::Guarded<R> z(y), wanted(y);
+        compute(z.data());
+        for (int i = 0; i < n; ++i) {
+            const int64_t j = forward ? i : n - 1 - i;
+            turn(j, band.beside(j), wanted.data());
+        }
+        EXPECT_TRUE(z.same_bits(wanted));
+    };
+    for (const Op op : {Op::none, Op::transpose}) {
+        const bool forward = (triangle == Triangle::upper) != transposed(op);
+        expect(
+            forward, [&](R* z) { driver::multiply<R>(op, Diagonal::stored, band, z, nullptr); },
+            [&](int64_t j, driver::Rows<const R> rest, R* z) {
+                if (!transposed(op)) kernel::axpy<R>(rest.count, z[j], rest.elements, 1, z + rest.first, 1);
+                z[j] = *band.diagonal(j) * z[j];
+                if (transposed(op) && rest.count > 0) z[j] += kernel::dot(rest.count, rest.elements, 1, z + rest.first, 1);
+            });
+        expect(
+            !forward, [&](R* z) { driver::solve<R>(op, Diagonal::stored, band, z); },
+            [&](int64_t j, driver::Rows<const R> rest, R* z) {
+                const auto dot = forward ? kernel::dot<R, false> : kernel::dot_short<R>;
+                if (transposed(op)) z[j] -= dot(rest.count, rest.elements, 1, z + rest.first, 1);
+                z[j] /= *band.diagonal(j);
+                if (!transposed(op)) kernel::axpy<R>(rest.count, -z[j], rest.elements, 1, z + rest.first, 1);
+            });
+    }
+    const R alpha = R(0.7);
+    expect(
+        true, [&](R* z) { driver::add_product<R>(false, alpha, band, x.data(), z); },
+        [&](int64_t j, driver::Rows<const R> rest, R* z) {
+            kernel::axpy<R>(rest.count, alpha * x[j], rest.elements, 1, z + rest.first, 1);
+            z[j] = std::fma(alpha * x[j], *band.diagonal(j), z[j]);
+            z[j] = std::fma(alpha, kernel::dot_short(rest.count, rest.elements, 1, x + rest.first, 1), z[j]);
+        });
+}
+
+TEST(Level2Rounding, NarrowBands)
+{
+    for (int k = 0; k < 10; ++k)
+        for (const Triangle triangle : {Triangle::upper, Triangle::lower}) {
+            expect_narrow_bands<float>(k, triangle);
+            expect_narrow_bands<double>(k, triangle);
         }
 }
 
