@@ -6,6 +6,11 @@ MATRICES(sgemm, float, (n * n * n), cblas_sgemm(PLAIN, n, n, n, 1, a, n, b, n, 1
 MATRICES(dgemm, double, (n * n * n), cblas_dgemm(PLAIN, n, n, n, 1, a, n, b, n, 1, c, n))
 MATRICES(cgemm, ComplexFloat, (n * n * n), cblas_cgemm(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
 MATRICES(zgemm, Complex, (n * n * n), cblas_zgemm(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
+#define TRANSPOSED CblasColMajor, CblasTrans, CblasNoTrans
+MATRICES(sgemm_tn, float, (n * n * n), cblas_sgemm(TRANSPOSED, n, n, n, 1, a, n, b, n, 1, c, n))
+MATRICES(dgemm_tn, double, (n * n * n), cblas_dgemm(TRANSPOSED, n, n, n, 1, a, n, b, n, 1, c, n))
+MATRICES(cgemm_tn, ComplexFloat, (n * n * n), cblas_cgemm(TRANSPOSED, n, n, n, &one, a, n, b, n, &one, c, n))
+MATRICES(zgemm_tn, Complex, (n * n * n), cblas_zgemm(TRANSPOSED, n, n, n, &one, a, n, b, n, &one, c, n))
 MATRICES(cgemm3m, ComplexFloat, (n * n * n), cblas_cgemm3m(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
 MATRICES(zgemm3m, Complex, (n * n * n), cblas_zgemm3m(PLAIN, n, n, n, &one, a, n, b, n, &one, c, n))
 

@@ -51,4 +51,4 @@ using Complex = std::complex<double>;
             __VA_ARGS__;                                                                                                               \
         }));
 #define VECTORS(name, T, steps, ...) ROUTINE(name, T, steps, ({100, 10000, 1000000}), 1, __VA_ARGS__)
-#define MATRICES(name, T, steps, ...) ROUTINE(name, T, steps, ({8, 16, 32, 64, 100, 480, 1000}), 2, __VA_ARGS__)
+#define MATRICES(name, T, steps, ...) ROUTINE(name, T, steps, ({1, 4, 8, 16, 32, 64, 100, 480, 1000}), 2, __VA_ARGS__)

@@ -21,19 +21,20 @@ template <> constexpr int widest<Complex<double>> = 6;
 // Operands that are used as they lie. As A conj(B) = conj(conj(A) B), their sums are conjugated if B is.
 template <class T> using Ready = SmallProduct<Operand<T>, Operand<T>, T>;
 
-// What becomes of the sums: C = alpha sum + beta C. It is simpler if beta is 0 or 1 and nothing is conjugated.
+// What becomes of the sums: C = alpha sum + beta C. C is left alone for beta = 1, and not read for 0.
 template <class T> struct Result {
     const Ready<T>& p;
-    const bool clear = equals(p.beta, Real<T>(0)), simple = !(is_complex<T> && p.b.conjugate) && (clear || equals(p.beta, Real<T>(1)));
+    const bool clear = equals(p.beta, Real<T>(0)), scaled = !clear && !equals(p.beta, Real<T>(1));
 
     template <int V, int N, class Sums> INLINE void put(svbool_t last, Sums sum, T* c) const
     {
-        if (simple) put<V, N, true>(last, sum, c);
-        else put<V, N, false>(last, sum, c);
+        if (scaled) put<V, N, true, is_complex<T>>(last, sum, c);
+        else if (is_complex<T> && p.b.conjugate) put<V, N, false, is_complex<T>>(last, sum, c);
+        else put<V, N, false, false>(last, sum, c);
     }
 
 private:
-    template <int V, int N, bool simple, class Sums> INLINE void put(svbool_t last, Sums sum, T* c) const
+    template <int V, int N, bool scaled, bool may_conjugate, class Sums> INLINE void put(svbool_t last, Sums sum, T* c) const
     {
         using S = Sve<Real<T>>;
         const Vector<T> alpha = repeat(p.alpha), beta = repeat(p.beta);
@@ -44,10 +45,8 @@ private:
             unroll<V>([&](auto v) INLINED {
                 Vector<T>& s = sum[j * V + v];
                 Vector<T> old = svld1_vnum(v < V - 1 ? read : read_last, reals(c), v);
-                if constexpr (!simple) {
-                    old = product<T>(old, beta);
-                    if constexpr (is_complex<T>) s = svsubr_m(negated, s, S::zero());  // a sum of +0 keeps its sign
-                }
+                if constexpr (scaled) old = product<T>(old, beta);
+                if constexpr (may_conjugate) s = svsubr_m(negated, s, S::zero());  // a sum of +0 keeps its sign
                 s = add_multiple<T>(all, old, alpha, s);
             });
             if constexpr (V > 1) asm volatile("" : "+r"(c) : : "memory");  // else the compiler computes the address of every vector

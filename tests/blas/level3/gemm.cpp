@@ -69,6 +69,8 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
         {1, 1, 1, 2, 0},
         {3, 23, 9, 1, 2},
         {7, 4, 33, -1, 1},
+        {20, 6, 2, 3, 0},
+        {64, 31, 31, 1, 2},
         {29, 15, 16, scalar<T>(2, 1), scalar<T>(0, 1)},
         {77, 49, 8, scalar<T>(0, 1), -1},
         {5, 101, 25, 1, 0},
@@ -146,6 +148,17 @@ TEST(Gemm, ComplexScalarsTakeTheWholeComplexProduct)
     cblas_cgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, 1, 1, 0, &one, &c, 1, &c, 1, &two, &c, 1);
     EXPECT_EQ(c.real(), INFINITY);
     EXPECT_TRUE(std::isnan(c.imag()));
+}
+
+// C times (1 + 0i) would be NaN.
+TEST(Gemm, LeavesInfinitiesAloneForBetaOne)
+{
+    const std::complex<double> one = 1, x[] = {{2, 3}};
+    for (const auto operation : {CblasNoTrans, CblasConjNoTrans, CblasConjTrans}) {
+        std::complex<double> c(INFINITY, 0);
+        cblas_zgemm(CblasColMajor, CblasNoTrans, operation, 1, 1, 1, &one, &one, 1, x, 1, &one, &c, 1);
+        EXPECT_EQ(c, std::complex<double>(INFINITY, operation == CblasNoTrans ? 3 : -3));
+    }
 }
 
 TEST(Gemm, ThreeProductsKeepNaN)
