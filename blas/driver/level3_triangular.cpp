@@ -8,6 +8,7 @@
 #include "blas/driver/level3.hpp"
 #include "blas/kernel/panel.hpp"
 #include "blas/kernel/panel_product.hpp"
+#include "blas/kernel/small_triangle.hpp"
 #include "blas/kernel/triangular.hpp"
 
 namespace blas::driver {
@@ -111,22 +112,38 @@ template <class T> kernel::TriangularOperand<T> operand(const TriangularFactor<T
     return {left ? kernel::left_operand(a.op, a.a, a.lda) : kernel::right_operand(a.op, a.a, a.lda), 0, left == upper, on_diagonal};
 }
 
+// Small triangles are used where they lie: beside any number of rows, but if B must be turned over for it, only very small ones. Like
+// small products, they fit one block.
+template <class T> bool is_small(bool solves, Side side, int64_t order)
+{
+    return order <= (side == Side::right ? 64 : solves ? 32 : 24) && order <= blocking<T>().q;
+}
+
+template <class T> bool sweep(bool solves, Side side, bool upper, const kernel::TriangularOperand<T>& a, T alpha, const Block<T>& b)
+{
+    const GemmBlocking& size = blocking<T>();
+    const PackedBlocks<T> packed(size);
+    if (!packed) return false;
+    scale(alpha, b);
+    const bool left = side == Side::left;
+    const Sweep<T> sweep{solves, upper, side, a, b, size, packed.a(), packed.b()};
+    for_each_block({0, b.n, !left && solves != upper}, up_to(size.r), [&](const Span& columns) {
+        if (left) sweep.from_left(columns);
+        else sweep.from_right(columns);
+    });
+    return true;
+}
+
 template <class T> bool run(bool solves, const TriangularFactor<T>& a, T alpha, const Block<T>& b)
 {
     if (equals(alpha, Real<T>(0))) {  // whatever A holds
         scale(alpha, b);
         return true;
     }
-    const GemmBlocking& size = blocking<T>();
-    const PackedBlocks<T> packed(size);
-    if (!packed) return false;
-    scale(alpha, b);
-    const bool left = a.side == Side::left, upper = (a.triangle == Triangle::upper) != transposed(a.op);
-    const Sweep<T> sweep{solves, upper, a.side, operand(a, upper, solves), b, size, packed.a(), packed.b()};
-    for_each_block({0, b.n, !left && solves != upper}, up_to(size.r), [&](const Span& columns) {
-        if (left) sweep.from_left(columns);
-        else sweep.from_right(columns);
-    });
+    const bool upper = (a.triangle == Triangle::upper) != transposed(a.op);
+    const auto triangle = operand(a, upper, solves);
+    if (!is_small<T>(solves, a.side, a.side == Side::left ? b.m : b.n)) return sweep(solves, a.side, upper, triangle, alpha, b);
+    kernel::multiply_or_solve_in_place<T>({a.side, solves, triangle, b.m, b.n, b.first, b.ld, alpha});
     return true;
 }
 

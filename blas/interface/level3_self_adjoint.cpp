@@ -28,7 +28,7 @@ template <class T> bool is_small(const Problem& p, bool has_product)
     return longest < packed_from<T>[p.side].size(value<T>(p.beta));
 }
 
-template <class T> bool multiply(const Problem& p, bool hermitian)
+template <class T> INLINE bool multiply(const Problem& p, bool hermitian)
 {
     const auto a = kernel::mirrored_operand(Side(p.side), Triangle(p.triangle), hermitian, static_cast<const T*>(p.a), p.lda);
     const auto run = [&](int64_t k, const auto& left, const auto& right) {
@@ -39,15 +39,16 @@ template <class T> bool multiply(const Problem& p, bool hermitian)
     return run(p.n, kernel::left_operand(Op::none, b, p.ldb), a);
 }
 
-template <class T> void product(const char* entry, bool hermitian, CBLAS_LAYOUT layout, Problem p)
+template <class T> INLINE void product(const char* entry, bool hermitian, CBLAS_LAYOUT layout, Problem p)
 {
     p.side = by_columns(layout, p.side);
     p.triangle = by_columns(layout, p.triangle);
     if (layout == CblasRowMajor) std::swap(p.m, p.n);
     constexpr Endings endings{nullptr, by_default, nullptr, general};
-    const Call call(entry, endings, [&](const CallLog& log, const char* algorithm) {
-        log.done(algorithm, {{"M", p.m}, {"N", p.n}, {"Side", p.side}, {"Uplo", p.triangle}});
-    });
+    const auto write_line = [m = int(p.m), n = int(p.n), side = p.side, triangle = p.triangle](const CallLog& log, const char* algorithm) {
+        log.done(algorithm, {{"M", m}, {"N", n}, {"Side", side}, {"Uplo", triangle}});
+    };
+    const Call call(entry, endings, write_line);
     const int64_t order = p.side == int(Side::left) ? p.m : p.n, rows = std::max<int64_t>(p.m, 1);
     if (call.refused({{0, !known(layout)}, {1, p.side == invalid}, {2, p.triangle == invalid}, {3, p.m < 0}, {4, p.n < 0},
             {7, p.lda < std::max<int64_t>(order, 1)}, {9, p.ldb < rows}, {12, p.ldc < rows}}))
@@ -57,7 +58,7 @@ template <class T> void product(const char* entry, bool hermitian, CBLAS_LAYOUT 
     if (has_product && !given(p.a, p.b)) return call.idle();
     if (!has_product) driver::scale(value<T>(p.beta), p.result<T>(p.m, p.n));
     else if (!multiply<T>(p, hermitian)) return call.done(false);
-    call.end(!hermitian && is_small<T>(p, has_product) ? "SMALL" : general);
+    call.end(call.is_logged() && !hermitian && is_small<T>(p, has_product) ? "SMALL" : general);
 }
 
 }  // namespace

@@ -33,28 +33,30 @@ template <> constexpr ByOptions packed_from<Complex<double>> = {
     {{189, 189, 205, 205}, {205, 189, 189, 189}, {189, 189, 205, 205}, {205, 205, 195, 195}}};
 
 // Whether the log calls a problem small.
-template <class T, bool solves> bool is_small(const Problem& p)
+template <class T, bool solves> INLINE bool is_small(const Problem& p)
 {
     if (solves) return std::is_same_v<T, double> && p.m + p.n <= 100;
     return std::max(p.m, p.n) < packed_from<T>[p.side][p.operation][2 * p.triangle + p.diagonal];
 }
 
-template <class T, bool solves> bool run(const Problem& p)
+template <class T, bool solves> INLINE bool run(const Problem& p)
 {
     const driver::TriangularFactor<T> a{
         Side(p.side), Op(p.operation), Triangle(p.triangle), Diagonal(p.diagonal), static_cast<const T*>(p.a), p.lda};
     return (solves ? driver::trsm<T> : driver::trmm<T>)(a, value<T>(p.alpha), {p.m, p.n, static_cast<T*>(p.b), p.ldb});
 }
 
-template <class T, bool solves> void triangular(const char* entry, CBLAS_LAYOUT layout, Problem p)
+template <class T, bool solves> INLINE void triangular(const char* entry, CBLAS_LAYOUT layout, Problem p)
 {
     p.side = by_columns(layout, p.side);
     p.triangle = by_columns(layout, p.triangle);
     if (layout == CblasRowMajor) std::swap(p.m, p.n);
     constexpr Endings endings{nullptr, by_default, nullptr, general};
-    const Call call(entry, endings, [&](const CallLog& log, const char* algorithm) {
-        log.done(algorithm, {{"M", p.m}, {"N", p.n}, {"Side", p.side}, {"Trans", p.operation}, {"Diag", p.diagonal}});
-    });
+    const auto write_line = [m = int(p.m), n = int(p.n), side = p.side, op = p.operation, diagonal = p.diagonal](
+                                const CallLog& log, const char* algorithm) {
+        log.done(algorithm, {{"M", m}, {"N", n}, {"Side", side}, {"Trans", op}, {"Diag", diagonal}});
+    };
+    const Call call(entry, endings, write_line);
     const int64_t order = p.side == int(Side::left) ? p.m : p.n;
     const int parameter = first_failure(
         {{0, !known(layout)}, {1, p.side == invalid}, {2, p.triangle == invalid}, {3, p.operation == invalid}, {4, p.diagonal == invalid},
@@ -62,7 +64,7 @@ template <class T, bool solves> void triangular(const char* entry, CBLAS_LAYOUT 
     if (parameter >= 0) return report(entry, parameter);
     if (p.m == 0 || p.n == 0 || !given(p.alpha, p.a, p.b)) return call.idle();
     const bool had_memory = run<T, solves>(p);
-    if (had_memory && is_small<T, solves>(p)) return call.end("SMALL");
+    if (had_memory && call.is_logged() && is_small<T, solves>(p)) return call.end("SMALL");
     call.done(had_memory);
     if (!had_memory) std::fputs("trsm main thread buffer still null after L3_ALLOCATE_BUFFER!\n", stderr);  // of products too
 }

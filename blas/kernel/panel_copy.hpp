@@ -171,6 +171,19 @@ template <class T> void copy_side(int64_t steps, int64_t width, const Operand<T>
     else copy_side<false>(steps, width, x, diagonal, ahead, panel);
 }
 
+// What packed triangles have on their diagonal: `count` elements from the first one on, which are one step and one lane apart. If
+// `negative`, ones and reciprocals have the other sign.
+template <class T> INLINE void replace_diagonal(OnDiagonal on_diagonal, int64_t count, int64_t width, T* element, bool negative = false)
+{
+    if (on_diagonal == OnDiagonal::elements) return;
+    const Real<T> one = negative ? -1 : 1;
+    for (; count > 0; --count, element += width + 1) {
+        const T factor = on_diagonal == OnDiagonal::ones ? from_real<T>(1) : reciprocal(*element);
+        if constexpr (is_complex<T>) *element = {one * factor.re, one * factor.im};
+        else *element = one * factor;
+    }
+}
+
 // Steps at which the panel has no element are left out. Those that meet the diagonal have zeros beyond it.
 template <class T> INLINE void copy_panel(int64_t steps, int64_t width, const TriangularOperand<T>& x, T* panel)
 {
@@ -182,11 +195,7 @@ template <class T> INLINE void copy_panel(int64_t steps, int64_t width, const Tr
     const int64_t beside = x.on_diagonal != OnDiagonal::ones ? 0 : x.ahead ? 1 : -1;
     __builtin_memset(crossing, 0, (to - from) * width * sizeof(T));
     copy_side(to - from, width, x.all.from(0, from), x.diagonal - from + beside, x.ahead, crossing);
-    if (x.on_diagonal == OnDiagonal::elements) return;
-    for (int64_t step = from; step < to; ++step) {
-        T& element = panel[step * width + step - x.diagonal];
-        element = x.on_diagonal == OnDiagonal::ones ? from_real<T>(1) : reciprocal(element);
-    }
+    replace_diagonal(x.on_diagonal, to - from, width, crossing + from - x.diagonal);
 }
 
 // Steps before and behind the diagonal are copied from one side or the other, those that meet it from both.

@@ -22,6 +22,17 @@ template <int lane, int turn, class T> INLINE void multiply_add(T, Vector<T>& su
     else subtract_by_element<lane>(sum, x, y);
 }
 
+// An element from memory in every place: one instruction each, while the compiler puts complex numbers together.
+INLINE svfloat32_t load_repeated(const float* x) { return repeat(*x); }
+INLINE svfloat64_t load_repeated(const double* x) { return repeat(*x); }
+INLINE svfloat64_t load_repeated(const Complex<double>* x) { return svld1rq(svptrue_b64(), reals(x)); }
+INLINE svfloat32_t load_repeated(const Complex<float>* x)
+{
+    double both;
+    __builtin_memcpy(&both, x, sizeof both);
+    return svreinterpret_f32(repeat(both));
+}
+
 // c + alpha sum, fused
 template <class T> INLINE Vector<T> add_multiple(svbool_t active, Vector<T> c, Vector<T> alpha, Vector<T> sum)
 {
@@ -99,16 +110,22 @@ template <int count, int... fewer, class Add> INLINE void for_each_group(Widths<
     if constexpr (count > 1) for_each_group(Widths<fewer...>(), steps % count, add);
 }
 
+// Adds `steps` products to the sums. `operands` reads them: its add_steps<count>(last, sum) takes the next ones, in as many at once as
+// its Groups say.
+template <class Reader, class Sums> INLINE void add_products(svbool_t last, int64_t steps, Reader operands, Sums sum)
+{
+    for_each_group(typename Reader::Groups(), steps, [&](auto count) INLINED { operands.template add_steps<count>(last, sum); });
+}
+
 // Sums `steps` products of V vectors of rows and calls put(last, sum): sum[j * V + i] is vector i of column j, and `last` tells the
-// places of the last vector that count. `operands` reads them: its add_steps<count>(last, sum) takes the next ones, in as many as its
-// Groups say. If it is `whole`, all places count.
+// places of the last vector that count: all of them if the reader is `whole`.
 template <class T, int V, int N, class Reader, class Put> INLINE void tile(int64_t steps, int64_t rows, Reader operands, Put put)
 {
     using S = Sve<Real<T>>;
     const svbool_t last = Reader::whole ? S::all() : S::below((V - 1) * S::lanes(), rows * parts<T>);
     registers<Vector<T>, V * N * sums<T>>([&](auto sum) INLINED {
         unroll<V * N * sums<T>>([&](auto i) INLINED { sum[i] = S::zero(); });
-        for_each_group(typename Reader::Groups(), steps, [&](auto count) INLINED { operands.template add_steps<count>(last, sum); });
+        add_products(last, steps, operands, sum);
         put(last, sum);
     });
 }

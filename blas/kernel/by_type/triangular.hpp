@@ -1,11 +1,14 @@
-// A product of packed blocks in which every tile leaves out the steps at which its part of the triangle is zero.
+// A product of packed blocks in which every tile leaves out the part of the triangle that is zero.
 //
 // Solving is the same walk in the order of the equations. What is solved already is subtracted as a product, and the rest of the tile
 // is solved in its place in the packed solution: there the unknowns of an equation lie side by side, whichever side the triangle is on.
 #include "blas/kernel/triangular.hpp"
 
+#include <cmath>
+
 #include "blas/kernel/panel_copy.hpp"
-#include "blas/kernel/tile.hpp"
+#include "blas/kernel/triangle_square.hpp"
+#include "blas/kernel/vector.hpp"
 
 namespace blas::kernel {
 namespace {
@@ -52,17 +55,6 @@ template <class R, class V> INLINE void store(svbool_t active, R* to, int v, V x
 template <class R, class Places, class V> INLINE void store(svbool_t active, R* to, Places p, V x)
 {
     svst1_scatter_index(active, to, p, x);
-}
-
-// An element from memory in every place: one instruction each, while the compiler puts complex numbers together.
-INLINE svfloat32_t load_repeated(const float* x) { return repeat(*x); }
-INLINE svfloat64_t load_repeated(const double* x) { return repeat(*x); }
-INLINE svfloat64_t load_repeated(const Complex<double>* x) { return svld1rq(svptrue_b64(), reals(x)); }
-INLINE svfloat32_t load_repeated(const Complex<float>* x)
-{
-    double both;
-    __builtin_memcpy(&both, x, sizeof both);
-    return svreinterpret_f32(repeat(both));
 }
 
 // B neighbouring equations in the order in which they are solved, each with V vectors of unknowns. All unknowns before them and
@@ -139,13 +131,29 @@ template <class T> [[gnu::noinline]] void solve_panel(bool backward, int64_t cou
     else solve_panel<T, false>(count, width, square, panel);
 }
 
+// False if one of n numbers is infinite or NaN. It may be false for very large ones, too.
+template <class R> bool are_finite(int64_t n, const R* x)
+{
+    const int64_t half = (n + 1) / 2;
+    return std::isfinite(dot(half, x, 1, x + n - half, 1));  // takes one multiply-add for two numbers
+}
+
 }  // namespace
 
 template <class T> void multiply_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
 {
     const bool left = a.side == Side::left;
-    const auto window = [&](auto... tile) INLINED { return Equations<T>(a, tile...).window(true); };
-    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t, svbool_t active, auto sum) INLINED {
+    // Zeros beyond the diagonal may be multiplied unless they meet an infinity. On the left that is faster than leaving out single lanes.
+    const bool with_zeros = left && are_finite(a.steps * n * parts<T>, reals(b));
+    const auto window = [&](auto... tile) INLINED { return Equations<T>(a, tile...).window(with_zeros); };
+    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto sum) INLINED {
+        if (!with_zeros) {
+            const Equations<T> own(a, row, rows, column, N);
+            const T* const x = b + (left ? column * a.steps + own.diagonal * N : row * a.steps + own.diagonal * rows);
+            if (left) add_square_of_rows<V, N>(a.ahead, rows, own.square(), x, sum);
+            else if (a.ahead) add_square_of_columns<V, N, true>(active, x, rows, own.square(), sum);
+            else add_square_of_columns<V, N, false>(active, x, rows, own.square(), sum);
+        }
         for_each_vector<V, N>(c + row + column * ldc, ldc, [&](int i, auto* to, int v) INLINED { store(active, to, v, sum[i]); });
     };
     for_each_tile(m, n, a.steps, left ? a.block : b, left ? b : a.block, window, put);

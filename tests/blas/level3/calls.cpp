@@ -237,6 +237,24 @@ TEST(TriangularCalls, WithoutMemoryNothingIsComputed)
     EXPECT_EQ(b[0], 5);
 }
 
+TEST(TriangularCalls, SmallTrianglesNeedNoMemory)
+{
+    std::fill_n(a, 64 * 64, 1);
+    std::fill_n(b, 64 * 64, 1);
+    without_memory([] {
+        cblas_dtrmm(by_columns, CblasRight, U, N, stored, 64, 64, 1, a, 64, b, 64);
+        EXPECT_EQ(b[63 * 64], 64);
+        cblas_dtrsm(by_columns, CblasRight, U, N, stored, 64, 64, 1, a, 64, b, 64);
+        EXPECT_EQ(b[63 * 64], 1);
+        cblas_dtrmm(by_columns, L, U, N, stored, 24, 64, 1, a, 64, b, 64);
+        EXPECT_EQ(b[0], 24);
+        cblas_dtrsm(by_columns, L, U, N, stored, 24, 64, 1, a, 64, b, 64);
+        EXPECT_EQ(b[0], 1);
+        cblas_dsymm(by_columns, L, U, 32, 32, 1, a, 64, b, 64, 0, c, 64);
+        EXPECT_EQ(c[0], 32);
+    });
+}
+
 TEST(SelfAdjointCalls, TheFirstWrongArgumentIsReported)
 {
     constexpr auto no_side = CBLAS_SIDE(7);

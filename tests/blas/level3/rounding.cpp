@@ -3,7 +3,8 @@
 // diagonal: there alpha times the chain is rounded before it is added.
 #include "tests/blas/rounding.hpp"
 
-#include "blas/driver/gemm.hpp"
+#include "blas/driver/level3_triangular.hpp"
+#include "blas/kernel/reciprocal.hpp"
 #include "blas/runtime/settings.hpp"
 #include "include/vblas.h"
 
@@ -192,6 +193,64 @@ TEST(SmallGemm, IsMultipliedInPlace)
     EXPECT_EQ(way(N, N, 24, 37, 48, 1.), blocked);
     EXPECT_EQ(way(N, N, 24, 36, 49, 1.), blocked);
     settings.d = size;
+}
+
+// Vectors beside a triangle are multiplied or solved one by one, each in the same order. `x` is element i of one at x[i * distance].
+template <class T> void apply_triangle(bool solves, const kernel::TriangularOperand<T>& a, int order, T alpha, T* x, int distance)
+{
+    const auto scaled = [](T x, T factor) { return add_product(T{}, x, factor); };
+    const std::vector<T> old = [&] {
+        std::vector<T> copy(order);
+        for (int i = 0; i < order; ++i) copy[i] = x[i * distance];
+        return copy;
+    }();
+    for (int turn = 0; turn < order; ++turn) {
+        const int i = solves && a.ahead ? order - 1 - turn : turn;
+        T& result = x[i * distance];
+        if (!solves) {
+            T sum{};
+            for (int k = a.ahead ? i : 0; k < (a.ahead ? order : i + 1); ++k) sum = add_product(sum, old[k], element(a.all, i, k));
+            result = scaled(sum, alpha);
+            continue;
+        }
+        result = scaled(result, alpha);
+        for (int before = 0; before < turn; ++before) {
+            const int k = a.ahead ? order - 1 - before : before;
+            const T solved = scaled(x[k * distance], from_real<T>(-1));
+            result = add_product(result, solved, element(a.all, i, k));
+        }
+        result = scaled(result, reciprocal(element(a.all, i, i)));
+    }
+}
+
+template <class T> void expect_triangle(bool solves, const driver::TriangularFactor<T>& a, int order, int others)
+{
+    const bool left = a.side == Side::left, upper = (a.triangle == Triangle::upper) != transposed(a.op);
+    const int m = left ? order : others, n = left ? others : order;
+    const T alpha = fractions<T>(1, 4)[0];
+    const auto b = fractions<T>(m * n, 2);
+    kit::Guarded<T> wanted = b;
+    const kernel::TriangularOperand<T> operand{left ? kernel::left_operand(a.op, a.a, a.lda) : kernel::right_operand(a.op, a.a, a.lda), 0,
+        left == upper, kernel::OnDiagonal::elements};
+    for (int i = 0; i < others; ++i) apply_triangle<T>(solves, operand, order, alpha, wanted + (left ? i * m : i), left ? 1 : m);
+    EXPECT_TRUE((solves ? driver::trsm<T> : driver::trmm<T>)(a, alpha, {m, n, b, m}));
+    EXPECT_TRUE(b.same_bits(wanted)) << solves << left << upper << int(a.op) << " " << order << " " << others;
+}
+
+TYPED_TEST(SmallGemm, TrianglesTreatEveryVectorAlike)
+{
+    using T = TypeParam;
+    for (const int order : {1, 2, 7, 8, 13, 24}) {
+        const auto a = fractions<T>(order * order, 1);
+        for (int i = 0; i < order * order; ++i)  // else solutions grow without limit
+            if (i % (order + 1)) a[i] = add_product(T{}, a[i], from_real<T>(Real<T>(0.001)));
+        for (const int others : {1, 50})
+            for (int options = 0; options < (is_complex<T> ? 32 : 16); ++options) {
+                const driver::TriangularFactor<T> factor{
+                    Side(options & 1), Op(options >> 3), Triangle(options >> 1 & 1), Diagonal::stored, a, order};
+                expect_triangle(options & 4, factor, order, others);
+            }
+    }
 }
 
 TEST(UpdateRounding, RoundsTwiceInSquaresOnTheDiagonal)

@@ -60,11 +60,49 @@ TYPED_TEST(Triangular, ProductsAndSolutions)
     int turn = 0;
     for (const std::string variant : {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"}) {
         const std::string some = variant[2] == 'U' ? "NC" : "TR";  // large matrices take long
-        for (const auto& [order, others, operations] : {std::tuple(60, 40, std::string("NTRC")), {400, 9, some}, {9, 400, some}}) {
+        for (const auto& [order, others, operations] : {std::tuple(70, 40, std::string("NTRC")), {400, 9, some}, {9, 400, some}}) {
             this->expect_exact(variant, operations, order, others, factors[turn / 3 % 3], ways[(turn + turn / 3) % 3]);
             ++turn;
         }
     }
+}
+
+// All panels of a small triangle, beside few and many vectors.
+TYPED_TEST(Triangular, SmallTriangles)
+{
+    using T = TypeParam;
+    int turn = 0;
+    for (const std::string variant : {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"})
+        for (const int order : {1, 2, 3, 4, 5, 6, 7, 8, 9, 16, 17, 33})
+            for (const int others : {1, 3, 8, 21, 100}) {
+                this->expect_exact(
+                    variant, is_complex<T> ? "NTRC" : "NT", order, others, turn % 2 ? T(1) : scalar<T>(2, 1), ways[turn % 3]);
+                ++turn;
+            }
+}
+
+// op(A) B and B op(A): an infinity reaches the sums that contain it, and no others.
+TYPED_TEST(Triangular, ZerosOfTheTriangleMeetNoInfinity)
+{
+    using T = TypeParam;
+    const T one = 1;
+    for (const int order : {8, 200})
+        for (const std::string variant : {"LUN", "LLN", "RUN", "RLN"})
+            for (const char op : {'N', 'T'})
+                for (const int place : {0, 3, order / 2, order - 1}) {
+                    const bool left = variant[0] == 'L', upper = (variant[1] == 'U') == (op == 'N');
+                    const int others = 5, m = left ? order : others, n = left ? others : order;
+                    std::vector<T> a(order * order, one), b(m * n, one);
+                    b[left ? place + 2 * m : 2 + place * m] = T(INFINITY);
+                    call(c, false, letter<T> + std::string("trmm"), side(variant[0]), triangle(variant[1]), transposition(op),
+                        diagonal(variant[2]), m, n, one, a.data(), order, b.data(), m);
+                    for (int i = 0; i < order; ++i)
+                        for (int j = 0; j < others; ++j) {
+                            const bool reached = j == 2 && (left == upper ? i <= place : i >= place);
+                            const T result = b[left ? i + j * m : j + i * m], terms = left == upper ? order - i : i + 1;
+                            EXPECT_EQ(result == terms, !reached) << variant << op << " " << order << " " << place << " " << i << " " << j;
+                        }
+                }
 }
 
 // Zeros are promised then, even where A has a zero on its diagonal or a NaN.
