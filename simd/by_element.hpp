@@ -54,6 +54,15 @@ INLINE void accumulate(svbool_t lanes, svfloat64_t& sum, svfloat64_t a, svfloat6
 {
     asm("fmla %0.d, %1/m, %2.d, %3.d" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b));
 }
+// The same for complex numbers, half of a product at a time.
+template <int turn> INLINE void accumulate_turned(svbool_t lanes, svfloat32_t& sum, svfloat32_t a, svfloat32_t b)
+{
+    asm("fcmla %0.s, %1/m, %2.s, %3.s, #%4" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b), "i"(turn * 90));
+}
+template <int turn> INLINE void accumulate_turned(svbool_t lanes, svfloat64_t& sum, svfloat64_t a, svfloat64_t b)
+{
+    asm("fcmla %0.d, %1/m, %2.d, %3.d, #%4" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b), "i"(turn * 90));
+}
 
 // y = the elements at b + offset bytes that `places` selects, in every segment. As this may change memory as far as the compiler
 // knows, it doesn't load the operands of later steps early: there are just enough registers for one step.
@@ -90,6 +99,22 @@ INLINE void load_quad_at(svbool_t places, const float* b, long offset, svfloat32
 INLINE void load_quad_at(svbool_t places, const double* b, long offset, svfloat64_t& y)
 {
     asm volatile("ld1rqd %0.d, %1/z, [%2, %3, lsl #3]" : "=x"(y) : "Upl"(places), "r"(b), "r"(offset) : "memory");
+}
+
+// y = the vector at b + index. The compiler would compute most such addresses beforehand, when many vectors share an index.
+INLINE void load_at(svbool_t lanes, const float* b, long index, svfloat32_t& y)
+{
+    asm volatile("ld1w %0.s, %1/z, [%2, %3, lsl #2]" : "=w"(y) : "Upl"(lanes), "r"(b), "r"(index) : "memory");
+}
+INLINE void load_at(svbool_t lanes, const double* b, long index, svfloat64_t& y)
+{
+    asm volatile("ld1d %0.d, %1/z, [%2, %3, lsl #3]" : "=w"(y) : "Upl"(lanes), "r"(b), "r"(index) : "memory");
+}
+
+// Fetches vector `i` of the floats or doubles from x on into the first cache.
+template <int i, class R> INLINE void prefetch(const R* x)
+{
+    asm volatile("prfd pldl1keep, %0, [%1, #%2, mul vl]" : : "Upl"(svptrue_b8()), "r"(x), "i"(i));
 }
 
 // Moves an address or a number on in one addition: the compiler would otherwise keep one for every step.

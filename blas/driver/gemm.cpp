@@ -5,6 +5,7 @@
 #include "blas/driver/level3.hpp"
 #include "blas/kernel/panel.hpp"
 #include "blas/kernel/panel_product.hpp"
+#include "blas/kernel/short_product.hpp"
 #include "blas/kernel/small_product.hpp"
 #include "blas/kernel/vector.hpp"
 
@@ -25,14 +26,33 @@ template <class T> void scale(Wide<T> beta, const Block<T>& c)
     }
 }
 
+namespace {
+
+// For a C with few rows or few columns. By lanes is faster wherever the long operand can be read so, up to where packing is shared by 32
+// lanes; by steps, sums have to be long enough to make up for the additions in the end.
+template <class T> Way short_way(int64_t k, const kernel::Operand<T>& a, const kernel::Operand<T>& b, const Block<T>& c)
+{
+    if (!std::is_same_v<T, Wide<T>>) return Way::blocked;
+    const bool across = c.m < c.n;
+    const kernel::Operand<T>& x = across ? b : a;
+    const int64_t few = std::min(c.m, c.n), size = sizeof(T);
+    if (x.lane_stride != 1) return few <= 8 && k * size >= 256 * few ? Way::by_steps : Way::blocked;
+    const bool read_again = few > kernel::Panels<kernel::Packed<T>>::Outer::full;  // for another panel of the short operand
+    if (few >= 32 || (read_again && kernel::compete_in_cache(x.step_stride * size))) return Way::blocked;
+    return across && c.ld > kernel::longest_row_step ? Way::blocked : Way::by_lanes;
+}
+template <class A, class B, class C> Way short_way(int64_t, const A&, const B&, const C&) { return Way::blocked; }
+
+}  // namespace
+
 template <template <class> class A, template <class> class B, class X, class T>
 Way way(int64_t k, const A<X>& a, const B<X>& b, const Block<T>& c)
 {
     if (!readable<X, T>) return Way::blocked;
     if (is_small(k, a, b, c)) return Way::in_place;
-    // A few rows with long sums
-    if (!is_complex<X> && kernel::lies_ready(a, b) && c.m <= 19 && c.m * c.n <= 891 && k >= 169) return Way::in_place;
-    return Way::blocked;
+    // A few rows with long sums, unless there are so few of them that it is faster by steps.
+    const bool flat = !is_complex<X> && kernel::lies_ready(a, b) && c.m <= 19 && c.m * c.n <= 891 && k >= 169;
+    return flat && (c.m > 6 || c.n < 4 * c.m) ? Way::in_place : short_way(k, a, b, c);
 }
 
 namespace {
@@ -77,11 +97,14 @@ template <template <class> class A, template <class> class B, class X, class T> 
 template <template <class> class A, template <class> class B, class X, class T>
 bool multiply_large(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T> beta, const Block<T>& c)
 {
+    const Way chosen = way(k, a, b, c);
     if constexpr (readable<X, T>)
-        if (way(k, a, b, c) == Way::in_place) {
+        if (chosen == Way::in_place) {
             multiply_in_parts(k, narrow<T>(alpha), a, b, narrow<T>(beta), c);
             return true;
         }
+    if constexpr (std::is_same_v<X, Wide<X>> && std::is_same_v<A<X>, B<X>>)
+        if (chosen != Way::blocked) return short_gemm(chosen, k, alpha, a, b, beta, c);
     if constexpr (std::is_same_v<X, Complex<Bf16>>) {  // conj(A) B = conj(A conj(B)): the sums are conjugated, and B at most
         A<X> x = a;
         B<X> y = b;

@@ -33,8 +33,12 @@ INLINE bool is_small(int64_t k, const A<X>& a, const B<X>& b, const Block<T>& c)
     return std::max({c.m, c.n, k}) <= longest && c.m <= size.p && k <= size.q && c.n <= size.r;
 }
 
-// The ways to a product. They differ in speed only: their results are equal bit for bit.
-enum class Way { in_place, blocked };
+// The ways to a product. If C has few rows or few columns, the long operand is read where it lies, with vectors along its lanes or along
+// its steps. Small matrices are both read in place, others are both packed, block by block.
+//
+// An element of C has the same bits whichever way it is made, with two exceptions: by steps its sum is made of several ones, and in a
+// complex C with few rows the two terms of an imaginary part change places.
+enum class Way { in_place, by_lanes, by_steps, blocked };
 template <template <class> class A, template <class> class B, class X, class T>
 Way way(int64_t k, const A<X>& a, const B<X>& b, const Block<T>& c);
 
@@ -53,6 +57,10 @@ INLINE bool gemm(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T>
         }
     return multiply_large(k, alpha, a, b, beta, c);
 }
+
+// The same by lanes or by steps.
+template <class T>
+bool short_gemm(Way way, int64_t k, T alpha, const kernel::Operand<T>& a, const kernel::Operand<T>& b, T beta, const Block<T>& c);
 
 // The same for a complex type with three real products in place of four, which rounds differently.
 template <class T> bool gemm3m(int64_t k, T alpha, const kernel::Operand<T>& a, const kernel::Operand<T>& b, T beta, const Block<T>& c);

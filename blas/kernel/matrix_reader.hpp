@@ -23,21 +23,39 @@ template <class T, int V, int N> struct StepReader {
 
     template <int steps, class Sums> INLINE void add_steps(svbool_t last, Sums sum)
     {
-        using S = Sve<Real<T>>;
         unroll<steps>([&](auto) INLINED {
             registers<Vector<T>, V>([&](auto x) INLINED {
                 unroll<V>([&](auto v) INLINED { x[v] = load_rows<V>(last, reals(a), v); });
-                unroll<(N + quad<T> - 1) / quad<T>>([&](auto q) INLINED {
-                    constexpr int first = q * quad<T>, columns = N - first < quad<T> ? N - first : quad<T>;
-                    Vector<T> y;
-                    load_quad<q * 16>(columns == quad<T> ? S::all() : S::below(0, columns * parts<T>), reals(b), y);
-                    unroll<parts<T>>([&](auto turn) INLINED {
-                        unroll<V * columns>([&](auto i) INLINED { multiply_add<i / V, turn>(T(), sum[first * V + i], x[i % V], y); });
-                    });
-                });
+                add_step<T, V, N, 0>(sum, x, b);
             });
             advance(a, next_a);
             advance(b, next_b);
+        });
+    }
+};
+
+// The same for a long A and a panel of B. A is too large for the caches, and every step reads another of its columns: rows of the next tile
+// are fetched there meanwhile.
+template <class T, int V, int N> struct LongReader {
+    using Groups = Widths<N == 1 ? 8 : 4, 1>;
+    static constexpr bool whole = false;
+    static constexpr int quads = N / quad<T>, steps_b = N % quad<T> ? 1 : 4;
+    const T *a, *b;
+    int64_t next_a;
+
+    INLINE LongReader(const T* a, const T* b, int64_t next_a) : a(a), b(b + 8 * quad<T>), next_a(next_a) {}
+
+    template <int steps, class Sums> INLINE void add_steps(svbool_t last, Sums sum)
+    {
+        unroll<steps>([&](auto step) INLINED {
+            registers<Vector<T>, V>([&](auto x) INLINED {
+                unroll<V>([&](auto v) INLINED { x[v] = load_rows<V>(last, reals(a), v); });
+                prefetch<2 * V - 1>(reals(a));
+                add_step<T, V, N, step % steps_b * quads - 8>(sum, x, b);
+            });
+            advance(a, next_a);
+            constexpr int done = step + 1;
+            if constexpr (done % steps_b == 0 || done == steps) advance(b, (step % steps_b + 1) * N);
         });
     }
 };

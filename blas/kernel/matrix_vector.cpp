@@ -144,14 +144,13 @@ template <class T, int G, Use down, Use across> void by_groups(int64_t m, int64_
         if (n > 0) by_groups<T, narrower, down, across>(m, n, a, lda, o);
 }
 
-// Columns that lie nearly a multiple of 16 KiB apart compete for the same places in the first-level cache: fewer are read at a
-// time then. That changes the order of additions in a complex A x, so the rule is part of the result.
+// Of columns that compete in the cache, fewer are read at a time. That changes the order of additions in a complex A x, so the rule is
+// part of the result.
 template <class T, Use down, Use across> void all_columns(int64_t m, int64_t n, const T* a, int64_t lda, const Operands<T>& o)
 {
     if constexpr (is_complex<T> && down != Use::none) {
         constexpr int narrow = sizeof(T) == 8 ? 4 : 2;
-        const int64_t bytes = lda * int64_t(sizeof(T)), place = bytes / 256 % 64;
-        if (place == 63 || (place == 0 && bytes >= 16384)) return by_groups<T, narrow, down, across>(m, n, a, lda, o);
+        if (compete_in_cache(lda * int64_t(sizeof(T)))) return by_groups<T, narrow, down, across>(m, n, a, lda, o);
     }
     by_groups<T, 8, down, across>(m, n, a, lda, o);
 }

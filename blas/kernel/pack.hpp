@@ -19,6 +19,13 @@ template <class T> struct Operand {
     }
 };
 
+// Whether columns that lie so many bytes apart, nearly a multiple of 16 KiB, compete for the same places in the first-level cache.
+constexpr bool compete_in_cache(int64_t distance)
+{
+    const int64_t place = distance / 256 % 64;
+    return place == 63 || (place == 0 && distance >= 16384);
+}
+
 // op(X) on the left of a product: its rows are the lanes. On the right, its columns are.
 template <class T> Operand<T> left_operand(Op op, const T* x, int64_t ld)
 {

@@ -40,6 +40,13 @@ template <class T> INLINE Vector<T> add_multiple(svbool_t active, Vector<T> c, V
     else return svmla_m(active, c, sum, alpha);
 }
 
+// The conjugates of finished sums. A sum of +0 stays +0, as it does if a factor was conjugated instead.
+template <class T> INLINE Vector<T> conjugate_sum(svbool_t negated, Vector<T> sum)
+{
+    if constexpr (is_complex<T>) return svsubr_m(negated, sum, Sve<Real<T>>::zero());
+    else return sum;
+}
+
 // How many neighbouring columns one multiply-add serves. They share a sum.
 template <class T> constexpr int columns_at_once = 1;
 
@@ -53,9 +60,10 @@ template <> inline constexpr int planes<InParts> = 2;
 // Adds the products of the rows x with quad number q of a step, for a tile of V vectors by N columns.
 template <int V, int N, int q, class T, class Sums, class X> INLINE void add_quad(T, Sums sum, X x, Vector<T> y)
 {
-    constexpr int columns = N < quad<T> ? N : quad<T>, count = V * ((columns + columns_at_once<T> - 1) / columns_at_once<T>);
+    constexpr int first = q * quad<T> / columns_at_once<T>, columns = N - q * quad<T> < quad<T> ? N - q * quad<T> : quad<T>;
     unroll<parts<T>>([&](auto turn) INLINED {
-        unroll<count>([&](auto i) INLINED { multiply_add<i / V, turn>(T(), sum[q * count + i], x[i % V], y); });
+        unroll<V*((columns + columns_at_once<T> - 1) / columns_at_once<T>)>(
+            [&](auto i) INLINED { multiply_add<i / V, turn>(T(), sum[first * V + i], x[i % V], y); });
     });
 }
 // In parts: of two products for the same sum, that of the real part of x comes first.
@@ -68,14 +76,25 @@ template <int V, int N, int q, class Sums, class X> INLINE void add_quad(InParts
     });
 }
 
+// The same for all N columns of a step, which begins `at` quads behind b.
+template <class T, int V, int N, int at, class Sums, class X> INLINE void add_step(Sums sum, X x, const T* b)
+{
+    using S = Sve<Real<T>>;
+    unroll<(N + quad<T> - 1) / quad<T>>([&](auto q) INLINED {
+        constexpr int columns = N - q * quad<T>;
+        Vector<T> y;
+        load_quad<(at + q) * 16>(columns < quad<T> ? S::below(0, columns * parts<T> * planes<T>) : S::all(), reals(b), y);
+        add_quad<V, N, q>(T(), sum, x, y);
+    });
+}
+
 // One pair of panels while it is read. An instruction reaches 8 vectors or quads to both sides of an address, so the pointers
 // stand that far ahead of the next step and move on only after some steps.
 template <class T, int V, int N> struct PanelReader {
     using Groups = Widths<8, 4, 1>;
     static constexpr bool whole = V > 1;
-    static constexpr int columns = N < quad<T> ? N : quad<T>, quads = N / columns, vectors = V * planes<T>;
-    static constexpr int steps_a = vectors > 2 ? 4 : vectors == 2 ? 8 : 1;  // steps in reach
-    static constexpr int steps_b = columns < quad<T> ? 1 : quads > 4 ? 2 : 4;
+    static constexpr int quads = N / quad<T>, vectors = V * planes<T>;
+    static constexpr int steps_a = vectors > 2 ? 4 : vectors == 2 ? 8 : 1, steps_b = quads == 0 ? 1 : quads > 4 ? 2 : 4;  // in reach
     const T *a, *b;
     int64_t rows;
 
@@ -86,15 +105,10 @@ template <class T, int V, int N> struct PanelReader {
 
     template <int steps, class Sums> INLINE void add_steps(svbool_t active, Sums sum)
     {
-        const svbool_t some = Sve<Real<T>>::below(0, columns * parts<T> * planes<T>);
         unroll<steps>([&](auto step) INLINED {
             registers<Vector<T>, vectors>([&](auto x) INLINED {
                 unroll<vectors>([&](auto i) INLINED { x[i] = svld1_vnum(active, reals(a), step % steps_a * vectors + i - 8); });
-                unroll<quads>([&](auto q) INLINED {
-                    Vector<T> y;
-                    load_quad<(step % steps_b * quads + q - 8) * 16>(columns == quad<T> ? Sve<Real<T>>::all() : some, reals(b), y);
-                    add_quad<V, N, q>(T(), sum, x, y);
-                });
+                add_step<T, V, N, step % steps_b * quads - 8>(sum, x, b);
             });
             constexpr int done = step + 1;
             if constexpr (done % steps_a == 0 || done == steps) advance(a, (step % steps_a + 1) * rows);

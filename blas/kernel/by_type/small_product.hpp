@@ -46,7 +46,7 @@ private:
                 Vector<T>& s = sum[j * V + v];
                 Vector<T> old = svld1_vnum(v < V - 1 ? read : read_last, reals(c), v);
                 if constexpr (scaled) old = product<T>(old, beta);
-                if constexpr (may_conjugate) s = svsubr_m(negated, s, S::zero());  // a sum of +0 keeps its sign
+                if constexpr (may_conjugate) s = conjugate_sum<T>(negated, s);
                 s = add_multiple<T>(all, old, alpha, s);
             });
             if constexpr (V > 1) asm volatile("" : "+r"(c) : : "memory");  // else the compiler computes the address of every vector

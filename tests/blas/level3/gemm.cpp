@@ -75,6 +75,13 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
         {77, 49, 8, scalar<T>(0, 1), -1},
         {5, 101, 25, 1, 0},
         {101, 14, 97, -1, 2},
+        {49, 101, 51, 2, -1},
+        // Few columns or rows.
+        {15, 3, 1031, 1, 0},
+        {3, 15, 1031, 2, 1},
+        {1, 71, 79, 1, 0},
+        {131, 24, 10, 1, scalar<T>(1, 2)},
+        {24, 131, 10, 1, 1},
     };
     expect_exact("gemm", products);
 }
@@ -139,6 +146,17 @@ TEST(Gemm, ReportsAnIllegalArgumentAndReturns)
     EXPECT_EQ(report(101), " ** On entry to SGEMM  parameter number  4 had an illegal value\n");
     EXPECT_EQ(report(100), " ** On entry to SGEMM  parameter number  0 had an illegal value\n");
     EXPECT_EQ(x, 3);
+}
+
+// Alpha times a short operand would be infinite.
+TEST(Gemm, MultipliesAlphaIntoTheSums)
+{
+    const std::vector<float> a(70 * 40, 1e-30f), b(70 * 40, 1e10f);
+    std::vector<float> c(70 * 40);
+    for (const int n : {3, 40}) {
+        cblas_sgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, 70, n, 1, 1e30f, a.data(), 70, b.data(), 1, 0, c.data(), 70);
+        EXPECT_FLOAT_EQ(c[0], 1e10f) << n;
+    }
 }
 
 TEST(Gemm, ComplexScalarsTakeTheWholeComplexProduct)

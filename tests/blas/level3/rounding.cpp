@@ -3,8 +3,11 @@
 // diagonal: there alpha times the chain is rounded before it is added.
 #include "tests/blas/rounding.hpp"
 
+#include "blas/driver/gemm.hpp"
+#include "blas/driver/level3.hpp"
 #include "blas/driver/level3_triangular.hpp"
 #include "blas/kernel/reciprocal.hpp"
+#include "blas/kernel/short_product.hpp"
 #include "blas/runtime/settings.hpp"
 #include "include/vblas.h"
 
@@ -138,10 +141,10 @@ TYPED_TEST(SmallGemm, FollowsTheSameOrder)
         for (const int op_b : {0, 1, 2, 3}) {
             if (!is_complex<T> && (op_a | op_b) > 1) continue;
             for (const int m : sizes) expect_order<T>(m, m % 13 + 1, {m * 5 % 11 + 1}, Op(op_a), Op(op_b), fractions<T>(1, m)[0]);
-            for (const int n : {14, 31, 64}) expect_order<T>(n / 2, n, {n}, Op(op_a), Op(op_b), T{});
+            for (const int n : {14, 31, 64}) expect_order<T>(n, n / 2, {n}, Op(op_a), Op(op_b), T{});
         }
     const int depth = blocking<T>().q;
-    expect_order<T>(5, 7, {depth, depth});
+    if (!is_complex<T>) expect_order<T>(5, 7, {depth, depth});
 }
 
 TYPED_TEST(SmallGemm, EqualsPartOfALargeProduct)
@@ -160,31 +163,83 @@ TYPED_TEST(SmallGemm, EqualsPartOfALargeProduct)
     EXPECT_FALSE(std::memcmp(all, first, m * few * sizeof(T)));
 }
 
-// Which way a product takes, at both sides of every border.
-TEST(SmallGemm, IsMultipliedInPlace)
+template <class T> class ShortGemm : public testing::Test
 {
-    const auto way = [](Op op_a, Op op_b, int m, int n, int k, auto type) {
+};
+TYPED_TEST_SUITE(ShortGemm, Types);
+
+// By lanes, with any number of columns. In a complex C with few rows, two terms change places.
+TYPED_TEST(ShortGemm, FollowsTheSameOrderByLanes)
+{
+    using T = TypeParam;
+    const int most = blocking<T>().q, half = driver::balanced(most + 1, most, driver::half_unit<T>);
+    const std::initializer_list<int> depths[] = {{1}, {7}, {8}, {half, most + 1 - half}};
+    for (const int few : {1, 3, 7, 13, 31})
+        for (const auto& steps : depths)
+            for (const int op : {0, 1, 2, 3}) {
+                if (!is_complex<T> && op > 1) continue;
+                const T beta = fractions<T>(1, few)[0];
+                expect_order<T>(75, few, steps, Op(op & 2), Op(op), beta);
+                if (!is_complex<T>) expect_order<T>(few, 75, steps, Op(op), Op::transpose, beta);
+            }
+}
+
+// With the deepest blocks that can be set, the panels of a few columns take more memory than the blocks of large products.
+TEST(ShortGemm, MakesRoomForDeepPanels)
+{
+    constexpr int n = 17, k = 147456;
+    const GemmBlocking size = settings.z;
+    settings.z = {8, k, 8};
+    const Complex<double> one{1, 0};
+    const std::vector<Complex<double>> ones(std::size_t(n) * k, one);
+    Complex<double> c[n * n];
+    const auto left = kernel::left_operand(Op::none, ones.data(), n), right = kernel::right_operand(Op::none, ones.data(), k);
+    EXPECT_TRUE(driver::gemm(k, one, left, right, Complex<double>{}, driver::Block<Complex<double>>{n, n, c, n}));
+    for (const Complex<double> element : c) EXPECT_EQ(element.re, k);
+    settings.z = size;
+}
+
+// Which way a product takes, at both sides of every border.
+TEST(GemmWays, AreChosenByShape)
+{
+    const auto way = [](Op op_a, Op op_b, int m, int n, int k, auto type, int64_t ld = 200) {
         using T = decltype(type);
         const T* const none = nullptr;
         return driver::way(
-            k, kernel::left_operand(op_a, none, 200), kernel::right_operand(op_b, none, 200), driver::Block<T>{m, n, nullptr, 200});
+            k, kernel::left_operand(op_a, none, ld), kernel::right_operand(op_b, none, ld), driver::Block<T>{m, n, nullptr, ld});
     };
     constexpr auto N = Op::none, T = Op::transpose, R = Op::conjugate;
-    constexpr auto in_place = driver::Way::in_place, blocked = driver::Way::blocked;
+    using enum driver::Way;
     for (const auto& [longest, op_a, op_b] : {std::tuple(64, N, N), {64, N, T}, {64, R, R}, {32, T, N}, {32, R, N}, {32, N, R}}) {
         const int beyond = longest + 1;
         EXPECT_EQ(way(op_a, op_b, longest, longest, longest, Complex<float>()), in_place);
-        EXPECT_EQ(way(op_a, op_b, beyond, 1, 1, Complex<float>()), blocked);
-        EXPECT_EQ(way(op_a, op_b, 1, beyond, 1, Complex<float>()), blocked);
-        EXPECT_EQ(way(op_a, op_b, 1, 1, beyond, Complex<float>()), blocked);
+        EXPECT_NE(way(op_a, op_b, beyond, 1, 1, Complex<float>()), in_place);
+        EXPECT_NE(way(op_a, op_b, 1, beyond, 1, Complex<float>()), in_place);
+        EXPECT_NE(way(op_a, op_b, 1, 1, beyond, Complex<float>()), in_place);
     }
     // A few rows with long sums.
     EXPECT_EQ(way(N, N, 19, 46, 169, 1.f), in_place);
     EXPECT_EQ(way(N, N, 19, 47, 169, 1.f), blocked);
-    EXPECT_EQ(way(N, N, 20, 4, 169, 1.f), blocked);
+    EXPECT_EQ(way(N, N, 20, 21, 169, 1.f), blocked);
     EXPECT_EQ(way(N, N, 19, 46, 168, 1.f), blocked);
     EXPECT_EQ(way(T, N, 19, 46, 169, 1.f), blocked);
     EXPECT_EQ(way(N, N, 19, 46, 169, Complex<float>()), blocked);
+    EXPECT_EQ(way(N, N, 6, 23, 400, 1.f), in_place);
+    EXPECT_EQ(way(N, N, 6, 24, 400, 1.f), by_steps);
+
+    // Few columns, or few rows.
+    EXPECT_EQ(way(N, N, 300, 31, 5, 1.), by_lanes);
+    EXPECT_EQ(way(N, N, 300, 32, 5, 1.), blocked);
+    EXPECT_EQ(way(N, T, 31, 300, 5, 1.), by_lanes);
+    EXPECT_EQ(way(N, T, 32, 300, 5, 1.), blocked);
+    EXPECT_EQ(way(N, T, 8, 300, 5, 1.f, kernel::longest_row_step), by_lanes);
+    EXPECT_EQ(way(N, T, 8, 300, 5, 1.f, kernel::longest_row_step + 1), blocked);
+    EXPECT_EQ(way(N, N, 300, 8, 5, 1., 2048), by_lanes);
+    EXPECT_EQ(way(N, N, 300, 9, 5, 1., 2048), blocked);
+    EXPECT_EQ(way(T, N, 300, 8, 256, 1.), by_steps);
+    EXPECT_EQ(way(T, N, 300, 8, 255, 1.), blocked);
+    EXPECT_EQ(way(T, N, 300, 9, 400, 1.), blocked);
+    EXPECT_EQ(way(T, N, 8, 300, 256, 1.), by_steps);
 
     const GemmBlocking size = settings.d;
     settings.d = {24, 48, 36};
