@@ -776,6 +776,188 @@ void gemm_u8u8s32_compute_(const char *transa, const char *transb, const char *o
     const int *k, const float *alpha, const void *a, const int *lda, const int8_t *ao, const void *b, const int *ldb,
     const int8_t *bo, const float *beta, int32_t *c, const int *ldc, const int32_t *co);
 
+/* ---- Elements of matrices ----
+ *
+ * Copies, sums, products and quotients of whole matrices, element by element. C is rows x columns, and so are op(A) and op(B). C may be
+ * an operand that isn't transposed. The Fortran entries say by a letter, R or C, whether matrices are stored by rows or by columns. */
+
+/* B = alpha op(A). Rows and columns are those of A. */
+void cblas_somatcopy(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, float alpha, const float *a, int lda, float *b,
+    int ldb);
+void cblas_domatcopy(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, double alpha, const double *a, int lda, double *b,
+    int ldb);
+void cblas_comatcopy(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, const void *a, int lda, void *b,
+    int ldb);
+void cblas_zomatcopy(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, const void *a, int lda, void *b,
+    int ldb);
+void somatcopy_(const char *order, const char *trans, const int *rows, const int *cols, const float *alpha, const float *a,
+    const int *lda, float *b, const int *ldb);
+void domatcopy_(const char *order, const char *trans, const int *rows, const int *cols, const double *alpha, const double *a,
+    const int *lda, double *b, const int *ldb);
+void comatcopy_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, const void *a, const int *lda,
+    void *b, const int *ldb);
+void zomatcopy_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, const void *a, const int *lda,
+    void *b, const int *ldb);
+
+/* The same in place: A = alpha op(A) with its new leading dimension ldb. */
+void cblas_simatcopy(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, float alpha, float *a, int lda, int ldb);
+void cblas_dimatcopy(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, double alpha, double *a, int lda, int ldb);
+void cblas_cimatcopy(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, void *a, int lda, int ldb);
+void cblas_zimatcopy(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, void *a, int lda, int ldb);
+void simatcopy_(const char *order, const char *trans, const int *rows, const int *cols, const float *alpha, float *a, const int *lda,
+    const int *ldb);
+void dimatcopy_(const char *order, const char *trans, const int *rows, const int *cols, const double *alpha, double *a, const int *lda,
+    const int *ldb);
+void cimatcopy_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, void *a, const int *lda,
+    const int *ldb);
+void zimatcopy_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, void *a, const int *lda,
+    const int *ldb);
+
+/* C = alpha op(A) + beta op(B) */
+void cblas_somatadd(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, float alpha, const float *a,
+    int lda, float beta, const float *b, int ldb, float *c, int ldc);
+void cblas_domatadd(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, double alpha, const double *a,
+    int lda, double beta, const double *b, int ldb, double *c, int ldc);
+void cblas_comatadd(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, const void *alpha,
+    const void *a, int lda, const void *beta, const void *b, int ldb, void *c, int ldc);
+void cblas_zomatadd(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, const void *alpha,
+    const void *a, int lda, const void *beta, const void *b, int ldb, void *c, int ldc);
+void somatadd_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const float *alpha,
+    const float *a, const int *lda, const float *beta, const float *b, const int *ldb, float *c, const int *ldc);
+void domatadd_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const double *alpha,
+    const double *a, const int *lda, const double *beta, const double *b, const int *ldb, double *c, const int *ldc);
+void comatadd_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const void *alpha,
+    const void *a, const int *lda, const void *beta, const void *b, const int *ldb, void *c, const int *ldc);
+void zomatadd_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const void *alpha,
+    const void *a, const int *lda, const void *beta, const void *b, const int *ldb, void *c, const int *ldc);
+
+/* C = alpha op(A) - beta op(B) */
+void cblas_somatsub(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, float alpha, const float *a,
+    int lda, float beta, const float *b, int ldb, float *c, int ldc);
+void cblas_domatsub(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, double alpha, const double *a,
+    int lda, double beta, const double *b, int ldb, double *c, int ldc);
+void cblas_comatsub(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, const void *alpha,
+    const void *a, int lda, const void *beta, const void *b, int ldb, void *c, int ldc);
+void cblas_zomatsub(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, const void *alpha,
+    const void *a, int lda, const void *beta, const void *b, int ldb, void *c, int ldc);
+void somatsub_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const float *alpha,
+    const float *a, const int *lda, const float *beta, const float *b, const int *ldb, float *c, const int *ldc);
+void domatsub_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const double *alpha,
+    const double *a, const int *lda, const double *beta, const double *b, const int *ldb, double *c, const int *ldc);
+void comatsub_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const void *alpha,
+    const void *a, const int *lda, const void *beta, const void *b, const int *ldb, void *c, const int *ldc);
+void zomatsub_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const void *alpha,
+    const void *a, const int *lda, const void *beta, const void *b, const int *ldb, void *c, const int *ldc);
+
+/* B = B + alpha op(A) */
+void cblas_simatadd(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, float alpha, const float *a, int lda, float *b, int ldb);
+void cblas_dimatadd(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, double alpha, const double *a, int lda, double *b,
+    int ldb);
+void cblas_cimatadd(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, const void *a, int lda, void *b,
+    int ldb);
+void cblas_zimatadd(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, const void *a, int lda, void *b,
+    int ldb);
+void simatadd_(const char *order, const char *trans, const int *rows, const int *cols, const float *alpha, const float *a, const int *lda,
+    float *b, const int *ldb);
+void dimatadd_(const char *order, const char *trans, const int *rows, const int *cols, const double *alpha, const double *a,
+    const int *lda, double *b, const int *ldb);
+void cimatadd_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, const void *a, const int *lda,
+    void *b, const int *ldb);
+void zimatadd_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, const void *a, const int *lda,
+    void *b, const int *ldb);
+
+/* B = B - alpha op(A) */
+void cblas_simatsub(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, float alpha, const float *a, int lda, float *b, int ldb);
+void cblas_dimatsub(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, double alpha, const double *a, int lda, double *b,
+    int ldb);
+void cblas_cimatsub(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, const void *a, int lda, void *b,
+    int ldb);
+void cblas_zimatsub(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, const void *a, int lda, void *b,
+    int ldb);
+void simatsub_(const char *order, const char *trans, const int *rows, const int *cols, const float *alpha, const float *a, const int *lda,
+    float *b, const int *ldb);
+void dimatsub_(const char *order, const char *trans, const int *rows, const int *cols, const double *alpha, const double *a,
+    const int *lda, double *b, const int *ldb);
+void cimatsub_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, const void *a, const int *lda,
+    void *b, const int *ldb);
+void zimatsub_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, const void *a, const int *lda,
+    void *b, const int *ldb);
+
+/* C = alpha op(A) op(B), each element by the one in its place */
+void cblas_somatmul(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, float alpha, const float *a,
+    int lda, const float *b, int ldb, float *c, int ldc);
+void cblas_domatmul(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, double alpha, const double *a,
+    int lda, const double *b, int ldb, double *c, int ldc);
+void cblas_comatmul(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, const void *alpha,
+    const void *a, int lda, const void *b, int ldb, void *c, int ldc);
+void cblas_zomatmul(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, const void *alpha,
+    const void *a, int lda, const void *b, int ldb, void *c, int ldc);
+void somatmul_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const float *alpha,
+    const float *a, const int *lda, const float *b, const int *ldb, float *c, const int *ldc);
+void domatmul_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const double *alpha,
+    const double *a, const int *lda, const double *b, const int *ldb, double *c, const int *ldc);
+void comatmul_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, void *c, const int *ldc);
+void zomatmul_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, void *c, const int *ldc);
+/* The same for complex numbers in half precision: pairs of 16-bit numbers. */
+void cblas_chomatmul(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, const void *alpha,
+    const void *a, int lda, const void *b, int ldb, void *c, int ldc);
+void chomatmul_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, void *c, const int *ldc);
+
+/* C = alpha op(A) / op(B) */
+void cblas_somatdiv(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, float alpha, const float *a,
+    int lda, const float *b, int ldb, float *c, int ldc);
+void cblas_domatdiv(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, double alpha, const double *a,
+    int lda, const double *b, int ldb, double *c, int ldc);
+void cblas_comatdiv(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, const void *alpha,
+    const void *a, int lda, const void *b, int ldb, void *c, int ldc);
+void cblas_zomatdiv(CBLAS_LAYOUT order, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int rows, int cols, const void *alpha,
+    const void *a, int lda, const void *b, int ldb, void *c, int ldc);
+void somatdiv_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const float *alpha,
+    const float *a, const int *lda, const float *b, const int *ldb, float *c, const int *ldc);
+void domatdiv_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const double *alpha,
+    const double *a, const int *lda, const double *b, const int *ldb, double *c, const int *ldc);
+void comatdiv_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, void *c, const int *ldc);
+void zomatdiv_(const char *order, const char *transa, const char *transb, const int *rows, const int *cols, const void *alpha,
+    const void *a, const int *lda, const void *b, const int *ldb, void *c, const int *ldc);
+
+/* B = alpha B op(A) */
+void cblas_simatmul(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, float alpha, const float *a, int lda, float *b, int ldb);
+void cblas_dimatmul(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, double alpha, const double *a, int lda, double *b,
+    int ldb);
+void cblas_cimatmul(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, const void *a, int lda, void *b,
+    int ldb);
+void cblas_zimatmul(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, const void *a, int lda, void *b,
+    int ldb);
+void simatmul_(const char *order, const char *trans, const int *rows, const int *cols, const float *alpha, const float *a, const int *lda,
+    float *b, const int *ldb);
+void dimatmul_(const char *order, const char *trans, const int *rows, const int *cols, const double *alpha, const double *a,
+    const int *lda, double *b, const int *ldb);
+void cimatmul_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, const void *a, const int *lda,
+    void *b, const int *ldb);
+void zimatmul_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, const void *a, const int *lda,
+    void *b, const int *ldb);
+
+/* B = alpha B / op(A) */
+void cblas_simatdiv(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, float alpha, const float *a, int lda, float *b, int ldb);
+void cblas_dimatdiv(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, double alpha, const double *a, int lda, double *b,
+    int ldb);
+void cblas_cimatdiv(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, const void *a, int lda, void *b,
+    int ldb);
+void cblas_zimatdiv(CBLAS_LAYOUT order, CBLAS_TRANSPOSE trans, int rows, int cols, const void *alpha, const void *a, int lda, void *b,
+    int ldb);
+void simatdiv_(const char *order, const char *trans, const int *rows, const int *cols, const float *alpha, const float *a, const int *lda,
+    float *b, const int *ldb);
+void dimatdiv_(const char *order, const char *trans, const int *rows, const int *cols, const double *alpha, const double *a,
+    const int *lda, double *b, const int *ldb);
+void cimatdiv_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, const void *a, const int *lda,
+    void *b, const int *ldb);
+void zimatdiv_(const char *order, const char *trans, const int *rows, const int *cols, const void *alpha, const void *a, const int *lda,
+    void *b, const int *ldb);
+
 #pragma GCC visibility pop
 #ifdef __cplusplus
 }

@@ -44,6 +44,7 @@ template <> struct Value<Bf16> {
 struct C {
     static constexpr bool is_fortran = false;
     using Int = int;
+    using Layout = CBLAS_LAYOUT;
     using Transpose = CBLAS_TRANSPOSE;
     using Side = CBLAS_SIDE;
     using Uplo = CBLAS_UPLO;
@@ -55,6 +56,7 @@ struct C {
 struct Fortran {
     static constexpr bool is_fortran = true;
     using Int = const int*;
+    using Layout = const char*;
     using Transpose = const char*;
     using Side = const char*;
     using Uplo = const char*;

@@ -15,7 +15,8 @@ namespace {
 // In a vector of complex numbers, imaginary parts have the odd places.
 template <class R> INLINE svbool_t imaginary_places()
 {
-    return sizeof(R) == 4 ? svtrn1_b32(svpfalse(), svptrue_b32()) : svtrn1_b64(svpfalse(), svptrue_b64());
+    const svbool_t none = svpfalse(), all = svptrue_b8();
+    return sizeof(R) == 2 ? svtrn1_b16(none, all) : sizeof(R) == 4 ? svtrn1_b32(none, all) : svtrn1_b64(none, all);
 }
 // The places that change their sign.
 template <class T> INLINE svbool_t negated_places(bool conjugate)

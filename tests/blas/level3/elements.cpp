@@ -1,0 +1,264 @@
+// Copies, sums, products and quotients of matrices: every entry, by name, against plain loops. Numbers and divisors are such that all
+// results are exact. What must not be read is NaN, and so is what lies between columns or rows.
+#include <sys/mman.h>
+
+#include "include/vblas.h"
+#include "tests/blas/dense.hpp"
+
+using namespace calls;
+using namespace dense;
+
+namespace {
+
+const char operations[] = {'N', 'T', 'R', 'C'};
+bool turned(char op) { return op == 'T' || op == 'C'; }
+
+template <class T> const std::vector<T> scalars{0, 1, -1, 2, scalar<T>(2, -1)};
+
+// Who calls, and how all matrices are stored.
+struct Caller {
+    Form form;
+    bool by_rows;
+
+    Option order() const { return {by_rows ? 'R' : 'C', by_rows ? 101 : 102}; }
+    // The matrix behind an m x n op(X).
+    Storage storage(char op, int m, int n) const { return turned(op) ? full(n, m, 2, by_rows) : full(m, n, 2, by_rows); }
+};
+const Caller callers[] = {{c, false}, {c, true}, {fortran, false}, {fortran, true}};
+
+template <class T> Matrix<T> draw(int m, int n, int seed)
+{
+    kit::Integers numbers(seed);
+    return random<T>(full(m, n, 0, false), numbers);
+}
+// Numbers by which division is exact: 1, -1, 2 and -2, for complex ones also with a real and an imaginary part of one.
+template <class T> Matrix<T> draw_divisors(int m, int n, int seed)
+{
+    Matrix<T> a = draw<T>(m, n, seed);
+    for (T& x : a.elements) {
+        const int number = int(std::real(x));
+        x = number < -1 ? T(-1) : number < 1 ? scalar<T>(1, 1) : number < 3 ? T(2) : T(-2);
+    }
+    return a;
+}
+template <class T> T divide(T x, T y)
+{
+    if constexpr (is_complex<T>) return x * std::conj(y) / std::norm(y);
+    else return x / y;
+}
+
+template <class T, class F> Matrix<T> each(F f, const Matrix<T>& x, const Matrix<T>& y)
+{
+    Matrix<T> z = x;
+    for (std::size_t i = 0; i < z.elements.size(); ++i) z.elements[i] = f(x.elements[i], y.elements[i]);
+    return z;
+}
+
+// One call of an entry, C = f(op(A), op(B)) for an m x n matrix C.
+template <class T> struct Case {
+    Caller caller;
+    int m, n;
+    char op_a, op_b;
+    T alpha, beta;
+
+    std::string name(const char* routine) const { return letter<T> + std::string(routine); }
+    int rows(bool of_a = false) const { return of_a && turned(op_a) ? n : m; }
+    int columns(bool of_a = false) const { return of_a && turned(op_a) ? m : n; }
+    kit::Guarded<T> in_memory(char op, const Matrix<T>& x) const { return store(caller.storage(op, m, n), transformed(op, x)); }
+    int ld(char op) const { return caller.storage(op, m, n).ld; }
+    Matrix<T> if_read(T factor, const Matrix<T>& x) const { return factor == T() ? unread_matrix<T>(m, n) : x; }
+
+    void expect(const char* routine, const kit::Guarded<T>& result, const Matrix<T>& wanted) const
+    {
+        EXPECT_TRUE(same(result, in_memory('N', wanted)))
+            << name(routine) << " " << op_a << op_b << " " << m << "x" << n << " " << alpha << beta << " " << caller.form << caller.by_rows;
+    }
+
+    void copy(const char* routine, const Matrix<T>& x) const
+    {
+        const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory('N', unread_matrix<T>(m, n));
+        call(caller.form, name(routine), caller.order(), transposition(op_a), rows(true), columns(true), alpha, a.data(), ld(op_a),
+            b.data(), ld('N'));
+        expect(routine, b, combine(alpha, x, T(), x));
+    }
+    void sum(const char* routine, const Matrix<T>& x, const Matrix<T>& y, T sign) const
+    {
+        const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory(op_b, if_read(beta, y)),
+                   c = in_memory('N', unread_matrix<T>(m, n));
+        call(caller.form, name(routine), caller.order(), transposition(op_a), transposition(op_b), m, n, alpha, a.data(), ld(op_a), beta,
+            b.data(), ld(op_b), c.data(), ld('N'));
+        expect(routine, c, combine(alpha, x, sign * beta, y));
+    }
+    void product(const char* routine, const Matrix<T>& x, const Matrix<T>& y, const Matrix<T>& wanted) const
+    {
+        const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory(op_b, if_read(alpha, y)),
+                   c = in_memory('N', unread_matrix<T>(m, n));
+        call(caller.form, name(routine), caller.order(), transposition(op_a), transposition(op_b), m, n, alpha, a.data(), ld(op_a),
+            b.data(), ld(op_b), c.data(), ld('N'));
+        expect(routine, c, combine(alpha, wanted, T(), wanted));
+    }
+    void update(const char* routine, const Matrix<T>& x, const Matrix<T>& before, const Matrix<T>& wanted) const
+    {
+        const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory('N', before);
+        call(caller.form, name(routine), caller.order(), transposition(op_a), m, n, alpha, a.data(), ld(op_a), b.data(), ld('N'));
+        expect(routine, b, wanted);
+    }
+};
+
+template <class T> class ElementsOf : public testing::Test
+{
+};
+using Types = testing::Types<float, double, std::complex<float>, std::complex<double>>;
+TYPED_TEST_SUITE(ElementsOf, Types);
+
+// All combinations for one small matrix, every seventeenth for others, which also cross the edges of vectors and blocks.
+template <class T, class Body> void for_each_case(Body body)
+{
+    int turn = 0;
+    for (const auto& [m, n] : {std::pair(5, 3), {1, 1}, {2, 9}, {67, 34}, {33, 131}})
+        for (const Caller& caller : callers)
+            for (const char op_a : operations)
+                for (const char op_b : operations)
+                    for (const T alpha : scalars<T>)
+                        for (const T beta : scalars<T>)
+                            if (m == 5 || ++turn % 17 == 0) body(Case<T>{caller, m, n, op_a, op_b, alpha, beta});
+}
+
+TYPED_TEST(ElementsOf, AreExactOutOfPlace)
+{
+    using T = TypeParam;
+    for_each_case<T>([](const Case<T>& call) {
+        const auto x = draw<T>(call.m, call.n, 1), y = draw_divisors<T>(call.m, call.n, 2);
+        call.sum("omatadd", x, y, 1);
+        call.sum("omatsub", x, y, -1);
+        if (call.beta != T()) return;  // without a factor for B
+        call.product("omatmul", x, y, each(std::multiplies<T>(), x, y));
+        call.product("omatdiv", x, y, each(divide<T>, x, y));
+    });
+}
+
+TYPED_TEST(ElementsOf, AreExactInPlace)
+{
+    using T = TypeParam;
+    for_each_case<T>([](const Case<T>& call) {
+        if (call.op_b != 'N' || call.beta != T()) return;
+        const T alpha = call.alpha;
+        const auto x = draw_divisors<T>(call.m, call.n, 1), b = draw<T>(call.m, call.n, 2);
+        const auto product = each(std::multiplies<T>(), b, x), quotient = each(divide<T>, b, x), before = call.if_read(alpha, b);
+        call.update("imatadd", x, b, combine(alpha, x, T(1), b));
+        call.update("imatsub", x, b, combine(-alpha, x, T(1), b));
+        call.update("imatmul", x, before, combine(alpha, product, T(), b));
+        call.update("imatdiv", x, before, combine(alpha, quotient, T(), b));
+        if (!is_complex<T> || !turned(call.op_a) || alpha != T()) call.copy("omatcopy", x);
+    });
+}
+
+// The elements of a matrix, where they lie in a larger memory.
+template <class T> void put(const Storage& storage, const Matrix<T>& a, const kit::Guarded<T>& memory)
+{
+    for (int j = 0; j < a.n; ++j)
+        for (int i = 0; i < a.m; ++i) memory[storage.at(i, j)] = a(i, j);
+}
+
+TYPED_TEST(ElementsOf, AreCopiedOntoThemselves)
+{
+    using T = TypeParam;
+    for (const auto& [m, n] : {std::pair(1, 1), {5, 5}, {5, 3}, {3, 70}, {75, 75}})  // of the result
+        for (const Caller& caller : callers)
+            for (const char op : operations)
+                for (const T alpha : scalars<T>)
+                    for (const int padding : {0, 2, 5}) {
+                        const Matrix<T> x = draw<T>(m, n, 1), a = transformed(op, x);
+                        const Storage from = full(a.m, a.n, 2, caller.by_rows), to = full(m, n, padding, caller.by_rows);
+                        const kit::Guarded<T> memory(std::max(from.size(), to.size()), unread<T>());
+                        put(from, a, memory);
+                        const auto wanted = memory;
+                        put(to, combine(alpha, x, T(), x), wanted);
+                        call(caller.form, letter<T> + std::string("imatcopy"), caller.order(), transposition(op), a.m, a.n, alpha,
+                            memory.data(), from.ld, to.ld);
+                        EXPECT_TRUE(same(memory, wanted)) << op << m << " " << n << " " << alpha << padding << caller.by_rows;
+                    }
+}
+
+TEST(Elements, OfHalfPrecisionAreMultiplied)
+{
+    using T = std::complex<float>;
+    using Half = Pair<__fp16>;
+    for (const auto& [m, n] : {std::pair(2, 9), {67, 131}})
+        for (const Caller& caller : callers)
+            for (const char op_a : operations)
+                for (const char op_b : operations)
+                    for (const T alpha : scalars<T>) {
+                        const Matrix<T> x = draw<T>(m, n, 1), y = draw<T>(m, n, 2), xy = each(std::multiplies<T>(), x, y);
+                        const Storage of_a = caller.storage(op_a, m, n), of_b = caller.storage(op_b, m, n),
+                                      of_c = caller.storage('N', m, n);
+                        const auto a = store_as<Half>(of_a, transformed(op_a, x)), b = store_as<Half>(of_b, transformed(op_b, y)),
+                                   result = store_as<Half>(of_c, unread_matrix<T>(m, n));
+                        call(caller.form, "chomatmul", caller.order(), transposition(op_a), transposition(op_b), m, n, Half(alpha),
+                            a.data(), of_a.ld, b.data(), of_b.ld, result.data(), of_c.ld);
+                        EXPECT_TRUE(same(result, store_as<Half>(of_c, combine(alpha, xy, T(), xy)))) << op_a << op_b << m << alpha;
+                    }
+}
+
+// ---- What the numbers of a factor decide ----
+
+constexpr auto by_columns = CblasColMajor;
+constexpr auto N = CblasNoTrans, T = CblasTrans;
+
+TEST(Elements, AreCopiedBitByBitWithoutAFactor)
+{
+    const std::uint32_t integers[] = {0x7f800001, 1, 0xff812345, 0x80000000};  // two of them would be signalling NaN
+    const float* const x = reinterpret_cast<const float*>(integers);
+    std::uint32_t copy[4], transposed[4], sum[4];
+    cblas_somatcopy(by_columns, N, 2, 2, 1, x, 2, reinterpret_cast<float*>(copy), 2);
+    cblas_somatcopy(by_columns, T, 2, 2, 1, x, 2, reinterpret_cast<float*>(transposed), 2);
+    cblas_somatadd(by_columns, N, T, 2, 2, 0, x, 2, 1, x, 2, reinterpret_cast<float*>(sum), 2);
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(copy[i], integers[i]);
+        EXPECT_EQ(transposed[i], integers[i / 2 + i % 2 * 2]);
+        EXPECT_EQ(sum[i], transposed[i]);
+    }
+}
+
+TEST(Elements, OfComplexMatricesMeetSomeFactorsOfZeroAndOne)
+{
+    using Number = std::complex<float>;
+    const Number zero = 0, one = 1, infinite(1, INFINITY), large = 1e20;
+    const auto real_part = [&](auto call) {
+        Number result = 1;
+        call(&result);
+        return result.real();
+    };
+    // Out of place, zero clears but for transposes; in place, one is multiplied but for transposes.
+    EXPECT_EQ(real_part([&](Number* b) { cblas_comatcopy(by_columns, N, 1, 1, &zero, &infinite, 1, b, 1); }), 0);
+    EXPECT_TRUE(std::isnan(real_part([&](Number* b) { cblas_comatcopy(by_columns, T, 1, 1, &zero, &infinite, 1, b, 1); })));
+    EXPECT_TRUE(std::isnan(real_part([&](Number* b) { cblas_cimatadd(by_columns, N, 1, 1, &one, &infinite, 1, b, 1); })));
+    EXPECT_EQ(real_part([&](Number* b) { cblas_cimatadd(by_columns, T, 1, 1, &one, &infinite, 1, b, 1); }), 2);
+    EXPECT_TRUE(std::isnan(real_part([&](Number* b) {
+        *b = infinite;
+        cblas_cimatcopy(by_columns, T, 1, 1, &one, b, 1, 1);
+    })));
+    // Quotients aren't scaled.
+    EXPECT_EQ(real_part([&](Number* b) { cblas_cimatdiv(by_columns, N, 1, 1, &one, &large, 1, b, 1); }), 0);
+}
+
+TEST(Elements, MayLieFarApart)
+{
+    constexpr int rows = 3, columns = 9, ld = 400000000;
+    const std::size_t bytes = (std::size_t(ld) * (columns - 1) + rows) * sizeof(float);
+    void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    ASSERT_NE(memory, MAP_FAILED);
+    float *const a = static_cast<float*>(memory), copy[rows * columns] = {}, sum[rows * columns] = {};
+    for (int j = 0; j < columns; ++j)
+        for (int i = 0; i < rows; ++i) a[i + std::size_t(j) * ld] = i + 10 * j;
+    cblas_somatcopy(by_columns, T, rows, columns, 1, a, ld, copy, columns);
+    cblas_somatadd(by_columns, T, N, columns, rows, 2, a, ld, 1, copy, columns, sum, columns);
+    munmap(memory, bytes);
+    for (int i = 0; i < rows; ++i)
+        for (int j = 0; j < columns; ++j) {
+            EXPECT_EQ(copy[j + i * columns], i + 10 * j);
+            EXPECT_EQ(sum[j + i * columns], 3 * (i + 10 * j));
+        }
+}
+
+}  // namespace
