@@ -44,7 +44,7 @@ template <class Find> bench::Routine routine(const char* name, Find find, FftSta
 // A first stage has all its columns in one block, a last one has each in its own.
 #define STAGE(name, m, l)                       \
     static const bench::Listed name##_codelets( \
-        routine(#name, [](u64 radix) { return name.find(radix, -1); }, {nullptr, m, l, 1, 1, nullptr, 0, -1, 0, 0}));
+        routine(#name, [](u64 radix) { return name.find(radix, -1); }, {nullptr, m, l, 1, 1, nullptr, 0, -1}));
 STAGE(neon_first, columns, 1)
 STAGE(neon_last, 1, columns)
 STAGE(sve_first, columns, 1)
@@ -56,7 +56,7 @@ STAGE(sve_dit_last, 1, columns)
 #define REAL_STAGE(name, place, sign, m, l, together)                                                    \
     static const bench::Listed name##_codelets(                                                          \
         routine(#name, [](u64 radix) { return find_real_stage(sign, StagePlace::place, radix, false); }, \
-            {nullptr, m, l, together, together, nullptr, 0, sign, 0, 0, together}));
+            {nullptr, m, l, together, together, nullptr, 0, sign, together}));
 REAL_STAGE(real_end_forward, real_end, -1, 1, 1, columns)
 REAL_STAGE(real_end_backward, real_end, 1, 1, 1, columns)
 REAL_STAGE(complex_end_forward, complex_end, -1, 1, 2 * columns - 2, 1)

@@ -4,9 +4,6 @@
 
 namespace VFFT {
 
-struct WideCpx {
-    float re, im;
-};
 using WideDirectFn = void (*)(WideCpx* out, const Cpx* in);
 
 extern const Codelets<DirectFn> scalar_direct;

@@ -10,7 +10,7 @@
 #include "tests/kit/kit.hpp"
 
 inline bool has_memory = true;  // or the system refuses mappings as large as a chunk
-extern "C" void* mmap(void* address, size_t length, int protection, int flags, int file, off_t offset) noexcept
+extern "C" __attribute__((weak)) void* mmap(void* address, size_t length, int protection, int flags, int file, off_t offset) noexcept
 {
     if (has_memory || length < blas::chunk_bytes)
         return reinterpret_cast<void*>(syscall(SYS_mmap, address, length, protection, flags, file, offset));

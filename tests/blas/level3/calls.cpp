@@ -92,12 +92,12 @@ TEST(GemmCalls, SixteenBitNumbersAreReportedByTheirKind)
         return Call{call, line("cblas_hgemm", sizes(m, n, k, op_a == T), algorithm)};
     };
     expect({
-        {[=] { cblas_shgemm(by_rows, N, wrong, 5, 5, 5, 1, half, 5, half, 5, 1, sc, 5); }, "HGEMM |1 7\n"},
-        {[=] { cblas_hgemm(by_rows, wrong, N, 5, 5, 5, 1, half, 5, half, 5, 1, half, 5); }, "HGEMM |2 7\n"},
-        {[=] { cblas_sbgemm(by_rows, N, N, 5, -1, 5, 1, a, 5, b, 5, 1, sc, 5); }, "BGEMM |3 7\n"},
-        {[=] { bgemm_("N", "X", &few, &few, &few, one, a, &few, b, &few, one, c, &few); }, "BGEMM |2 7\n"},
-        {[=] { cblas_csbgemm(by_rows, N, N, -1, 5, 5, one, a, 5, b, 5, one, c, 5); }, "CGEMM |4 7\n"},
-        {[=] { cblas_chgemm(by_columns, N, N, 5, 5, 5, one, a, 4, b, 5, one, c, 5); }, "CGEMM |8 7\n"},
+        {[=] { cblas_shgemm(by_rows, N, wrong, 5, 5, 5, 1, half, 5, half, 5, 1, sc, 5); }, "HGEMM |1 6\n"},
+        {[=] { cblas_hgemm(by_rows, wrong, N, 5, 5, 5, 1, half, 5, half, 5, 1, half, 5); }, "HGEMM |2 6\n"},
+        {[=] { cblas_sbgemm(by_rows, N, N, 5, -1, 5, 1, a, 5, b, 5, 1, sc, 5); }, "BGEMM |3 6\n"},
+        {[=] { bgemm_("N", "X", &few, &few, &few, one, a, &few, b, &few, one, c, &few); }, "BGEMM |2 6\n"},
+        {[=] { cblas_csbgemm(by_rows, N, N, -1, 5, 5, one, a, 5, b, 5, one, c, 5); }, "CGEMM |4 6\n"},
+        {[=] { cblas_chgemm(by_columns, N, N, 5, 5, 5, one, a, 4, b, 5, one, c, 5); }, "CGEMM |8 6\n"},
         product(19, 46, 169, N, 1, "SMALL"),
         product(19, 47, 169, N, 1, "DEFAULT"),
         product(19, 46, 168, N, 1, "DEFAULT"),
@@ -107,14 +107,14 @@ TEST(GemmCalls, SixteenBitNumbersAreReportedByTheirKind)
         {[=] { cblas_sbgemm(by_columns, N, N, 5, 5, 5, 1, a, 5, b, 5, 1, sc, 5); }, line("cblas_sbgemm", sizes(5, 5, 5), "DEFAULT")},
         {[=] { csbgemm_("N", "R", &few, &few, &few, one, a, &few, b, &few, one, c, &few); },
             line("csbgemm_", sizes(2, 2, 2, 0, 2), "DEFAULT")},
-        {[=] { cblas_sbgemm_pack(by_columns, CblasAMatrix, wrong, 5, 5, 5, 1, a, 5, b); }, "SBGEMMPACK |1 12\n"},
-        {[=] { cblas_sbgemm_compute(by_rows, N, wrong, 5, 5, 5, 1, a, 5, b, 5, 1, sc, 5); }, "SBGEMMCOMPUTE |1 15\n"},
+        {[=] { cblas_sbgemm_pack(by_columns, CblasAMatrix, wrong, 5, 5, 5, 1, a, 5, b); }, "SBGEMMPACK |1 11\n"},
+        {[=] { cblas_sbgemm_compute(by_rows, N, wrong, 5, 5, 5, 1, a, 5, b, 5, 1, sc, 5); }, "SBGEMMCOMPUTE |1 14\n"},
     });
     without_memory([=] {
         expect({
             {[=] { cblas_shgemm(by_columns, N, N, 5, 5, 5, 1, half, 5, half, 5, 1, sc, 5); },
-                "HGEMM |19 7\n" + line("cblas_shgemm", sizes(5, 5, 5), "DEFAULT")},
-            {[=] { cblas_sbgemm_compute(by_columns, N, N, 5, 5, 5, 1, a, 5, b, 5, 1, sc, 5); }, "SBGEMMCOMPUTE |19 15\n"},
+                "HGEMM |19 6\n" + line("cblas_shgemm", sizes(5, 5, 5), "DEFAULT")},
+            {[=] { cblas_sbgemm_compute(by_columns, N, N, 5, 5, 5, 1, a, 5, b, 5, 1, sc, 5); }, "SBGEMMCOMPUTE |19 14\n"},
         });
     });
 }

@@ -171,7 +171,7 @@ TYPED_TEST_SUITE(ShortGemm, Types);
 // By lanes, with any number of columns. In a complex C with few rows, two terms change places.
 TYPED_TEST(ShortGemm, FollowsTheSameOrderByLanes)
 {
-    using T = TypeParam;
+    using T = typename TypeParam::type;
     const int most = blocking<T>().q, half = driver::balanced(most + 1, most, driver::half_unit<T>);
     const std::initializer_list<int> depths[] = {{1}, {7}, {8}, {half, most + 1 - half}};
     for (const int few : {1, 3, 7, 13, 31})
@@ -292,7 +292,13 @@ template <class T> void expect_triangle(bool solves, const driver::TriangularFac
     EXPECT_TRUE(b.same_bits(wanted)) << solves << left << upper << int(a.op) << " " << order << " " << others;
 }
 
-TYPED_TEST(SmallGemm, TrianglesTreatEveryVectorAlike)
+template <class T> class SmallTriangle : public testing::Test
+{
+};
+using StandardTypes = testing::Types<float, double, Complex<float>, Complex<double>>;
+TYPED_TEST_SUITE(SmallTriangle, StandardTypes);
+
+TYPED_TEST(SmallTriangle, TreatsEveryVectorAlike)
 {
     using T = TypeParam;
     for (const int order : {1, 2, 7, 8, 13, 24}) {

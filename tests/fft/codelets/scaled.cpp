@@ -57,7 +57,7 @@ void check(const Family& f, int radix, i64 sign, const Layout& layout, const Cho
     }
     const u64 l = f.is_last ? columns : 1, m = f.is_last ? 1 : columns;
     std::vector<Cpx> table(n);
-    if (f.is_last) twiddles(table.data(), n, radix, l, m, sign, f.scaled.twiddle_group);
+    if (f.is_last) twiddles(table.data(), Roots(n), radix, l, m, sign, f.scaled.twiddle_group);
     const Powers powers = {up, down};
     const FftStage stage = {nullptr, m, l, u64(is), u64(os), table.data(), u64(radix), sign, u64(together), &powers};
     f.ordinary.find(radix, sign)(&stage, multiplied, expected_halves);
