@@ -259,14 +259,13 @@ Factors find_tuned(u64 n, std::initializer_list<std::span<const Row>> tables)
 {
     for (const auto table : tables)
         for (const Row& row : table) {
-            Factors factors;
             u64 product = 1;
-            for (const u64 radix : row.radix) {
-                if (radix == 0) break;
-                factors.radix[factors.count++] = radix;
-                product *= radix;
-            }
-            if (product == n) return factors;
+            for (const u64 radix : row.radix) product *= std::max<u64>(radix, 1);
+            if (product != n) continue;
+            Factors factors;
+            for (const u64 radix : row.radix)
+                if (radix) factors.radix[factors.count++] = radix;
+            return factors;
         }
     return {};
 }

@@ -4,6 +4,7 @@
 
 #include <sys/prctl.h>
 
+#include <algorithm>
 #include <numeric>
 
 #include "fft/core/plan.hpp"
@@ -87,7 +88,7 @@ TEST_F(OuterProducts, OfAnImpulseAreRoundedCosinesAndSines)
                 for (int leg = 0; leg < r; ++leg) {
                     const kit::Guarded<Cpx> in(r * m), out(r * m);
                     for (int q = 0; q < m; ++q) in[leg * m + q] = q % 2 ? Cpx{0, 1} : Cpx{1, 0};
-                    const FftStage stage{nullptr, u64(m), 1, 1, 1, nullptr, u64(r), sign, 0, 0};
+                    const FftStage stage{nullptr, u64(m), 1, 1, 1, nullptr, u64(r), sign};
                     sme_first.find(r, sign)(&stage, in, out);
                     bool right = out.intact();
                     for (int i = 0; i < r * m; ++i) {
@@ -107,20 +108,22 @@ TEST_F(OuterProducts, BeginTransforms)
 {
     const int lengths[] = {2048, 2304, 2560, 2816, 3072, 3328, 3584, 3840, 4096, 4352, 4608, 4864, 5120, 5376, 5888, 6144, 6400, 6912, 7168,
         7424, 7680, 7936, 8192, 9216, 1 << 14, 1 << 15, 1 << 16, 1 << 17, 1 << 18, 1 << 19, 1 << 20};
-    for (const int n : lengths)
-        for (const int sign : {-1, 1}) {
+    for (const int n : lengths) {
+        const fft::Values x = fft::some_values(n);
+        fft::Values expected = fft::dft(x, 1);
+        for (const int sign : {1, -1}) {
             SCOPED_TRACE(testing::Message() << n << " sign " << sign);
+            if (sign == -1) std::reverse(expected.begin() + 1, expected.end());  // the forward transform is the backward one from its end
             FftPlan plan(complex_1d(n, sign));
             if (n <= 1 << 14) ASSERT_TRUE(fft_planner_plan(plan));
             else ASSERT_TRUE(plan_with(plan, "solve_problem_c2c_1d_sme"));
             EXPECT_STREQ(plan.solver, "solve_problem_c2c_1d_sme");
-            const fft::Values x = fft::some_values(n);
             const kit::Guarded<Cpx> in(n), out(n);
             for (int i = 0; i < n; ++i) in[i] = {Real(x[i].real()), Real(x[i].imag())};
             const auto error = [&](const Cpx* y) {
                 fft::Values result(n);
                 for (int i = 0; i < n; ++i) result[i] = {y[i].re, y[i].im};
-                return fft::error(result, fft::dft(x, sign));
+                return fft::error(result, expected);
             };
             plan.run(in.data(), out.data());
             EXPECT_LE(error(out), fft::Single::accuracy * std::log2(n));
@@ -134,6 +137,7 @@ TEST_F(OuterProducts, BeginTransforms)
             plan.run(in.data(), in.data());
             EXPECT_TRUE(in.same_bits(out) && in.intact()) << "in place";
         }
+    }
 }
 
 TEST_F(OuterProducts, RefuseWhatTheyDontFit)
@@ -157,7 +161,7 @@ TEST_F(OuterProducts, LeaveACallersRegistersAlone)
         u64 rows;
     } block = {saved, rows};
     const kit::Guarded<Cpx> in(n), out(n);
-    const FftStage stage{nullptr, n / 16, 1, 1, 1, nullptr, 16, -1, 0, 0};
+    const FftStage stage{nullptr, n / 16, 1, 1, 1, nullptr, 16, -1};
     Caller caller;
     caller.call(sme_first.find(16, -1), &stage, in, out, tiles, &block);
     EXPECT_FALSE(std::memcmp(tiles, saved, sizeof tiles));
