@@ -153,7 +153,7 @@ template <class T> void multiply(Op op, Diagonal diagonal, const Columns<const T
             if (!transposed(op) && part.storage == Storage::full) return kernel::multiply_columns(column_sweep(forward, diagonal, part, x));
         multiply_columns(op, diagonal, part, x);
     };
-    if (a.storage == Storage::full) by_blocks(op, a, x, block, forward, transposed(op), from_real<T>(1), sweep);
+    if (a.storage == Storage::full && a.n > block) by_blocks(op, a, x, block, forward, transposed(op), from_real<T>(1), sweep);
     else if (multiplies_apart(op, a)) multiply_apart(diagonal, a, x, work);
     else sweep(a, x);
 }
@@ -171,7 +171,7 @@ template <class T> void solve(Op op, Diagonal diagonal, const Columns<const T>& 
             if (!transposed(op) && part.storage == Storage::full) return kernel::solve_columns(column_sweep(forward, diagonal, part, x));
         solve_columns(op, diagonal, part, x, short_columns);
     };
-    if (a.storage == Storage::full) by_blocks(op, a, x, block, forward, !transposed(op), from_real<T>(-1), sweep);
+    if (a.storage == Storage::full && a.n > block) by_blocks(op, a, x, block, forward, !transposed(op), from_real<T>(-1), sweep);
     else sweep(a, x);
 }
 
