@@ -40,6 +40,7 @@ double count_instructions(const ConvolutionChain& chain)
 // Tries all chains whose radices rise, as the best ones do, from the last stage to the first.
 struct Search {
     i64 least, most, width;
+    double limit;                            // what the next one has to cost less than
     ConvolutionChain best = {}, chain = {};  // and the one that is being made, from behind
 
     void finish()
@@ -47,7 +48,7 @@ struct Search {
         ConvolutionChain found = chain;
         std::reverse(found.radix, found.radix + found.count);
         found.width = width, found.cost = count_instructions(found);
-        if (found.count > 1 && (!best.count || found.cost < best.cost)) best = found;
+        if (found.count > 1 && found.cost < limit) best = found, limit = found.cost;
     }
 
     // Adds a stage to those before, which take at least so many instructions, with one of the radices from costs[first] on.
@@ -56,7 +57,7 @@ struct Search {
         if (chain.length >= least) return finish();
         const double numbers = vectors(least * width) / double(width), cheapest_doubling = 5.1;
         const double to_come = cheapest_doubling * numbers * std::log2(double(least) / double(chain.length));
-        if (chain.count == most_convolution_stages || (best.count && cost + to_come >= best.cost)) return;
+        if (chain.count == most_convolution_stages || cost + to_come >= limit) return;
         const i64 length = chain.length;
         for (u64 k = first; k < std::size(costs); ++k) {
             const i64 longer = length * costs[k].radix;
@@ -78,9 +79,9 @@ void repeat_pieces(Cpx* table, i64 numbers, i64 piece, i64 width)
 
 }  // namespace
 
-ConvolutionChain find_convolution_chain(i64 least, i64 most, i64 width)
+ConvolutionChain find_convolution_chain(i64 least, i64 most, i64 width, double limit)
 {
-    Search search = {least, most, width};
+    Search search = {least, most, width, limit};
     search.extend(0, cost_around * vectors(least * width) / double(width));
     return search.best;
 }

@@ -21,8 +21,9 @@ struct ConvolutionChain : Factors {
     double cost = 0;
 };
 
-// The best chain for a length from `least` to `most`, which is less than twice as long. A count of 0: there is none.
-ConvolutionChain find_convolution_chain(i64 least, i64 most, i64 width);
+// The best chain for a length from `least` to `most`, which is less than twice as long. A count of 0: there is none that costs less
+// than `limit`.
+ConvolutionChain find_convolution_chain(i64 least, i64 most, i64 width, double limit = INFINITY);
 
 class Convolution
 {

@@ -49,12 +49,12 @@ struct Definition : OddLength {
 };
 
 // As many sequences are convolved at once as fit the second-level cache with all tables, but without a rest.
-ConvolutionChain find_chain(i64 least, i64 most, i64 m)
+ConvolutionChain find_chain(i64 least, i64 most, i64 m, double limit = INFINITY)
 {
     if (!fft_has_memory(8 * least * sizeof(Cpx))) return {};  // asked before any search
     i64 width = std::clamp<i64>(65536 / sizeof(Cpx) / least, 1, m);
     while (m % width) --width;
-    return find_convolution_chain(least, most, width);
+    return find_convolution_chain(least, most, width, limit);
 }
 
 // For a prime p, the numbers 1 to p-1 are the powers of one of them. In the order of their exponents, x without x[0] is
@@ -104,7 +104,7 @@ struct Bluestein : Convolution {
     const Cpx* chirp;
     i64 used, whole;  // places in pieces that hold any data, and in those that hold nothing else
 
-    Bluestein(i64 p, i64 m) : Convolution(find_chain(2 * p - 1, 5 * p / 2, m)), dense(m == 1) {}
+    Bluestein(i64 p, i64 m, double limit = INFINITY) : Convolution(find_chain(2 * p - 1, 5 * p / 2, m, limit)), dense(m == 1) {}
     i64 table_size() const { return Convolution::table_size() + (dense ? 1 : 2) * length * width; }
 
     // What is left of the last piece stands for the first element, times 0.
@@ -194,11 +194,12 @@ bool solve_problem_c2c_1d_odd_sve(FftPlan& plan)
     const i64 p = factors.radix[0], m = plan.dims[0].n / p;
     const Definition definition(p, m);
     const Rader rader(p, m);
-    const Bluestein bluestein(p, m);
-    const double convolved = std::min(rader.count_instructions(), bluestein.count_instructions());
-    if (definition.count_instructions() <= convolved) return solve(plan, factors, definition, "execute_1d_odd_sve");
-    if (rader.count_instructions() <= convolved) return solve(plan, factors, rader, "execute_1d_rader_sve");
-    return solve(plan, factors, bluestein, "execute_1d_bluestein_sve");
+    const double least = std::min(definition.count_instructions(), rader.count_instructions());
+    const Bluestein bluestein(p, m, least);
+    if (bluestein.count_instructions() < least) return solve(plan, factors, bluestein, "execute_1d_bluestein_sve");
+    if (rader.count_instructions() == least && least < definition.count_instructions())
+        return solve(plan, factors, rader, "execute_1d_rader_sve");
+    return solve(plan, factors, definition, "execute_1d_odd_sve");
 }
 
 bool solve_problem_c2c_1d_rader_sve(FftPlan& plan) { return solve<Rader>(plan, "execute_1d_rader_sve"); }
