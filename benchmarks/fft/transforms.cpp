@@ -52,13 +52,13 @@ template <class Plan> bench::Routine routine(const char* name, std::vector<int> 
 #define REAL(name, PREFIX, Real, sizes, layout)                                          \
     TRANSFORM(name##_r2c, PREFIX, dft_r2c, Real, PREFIX##complex, 2.5, sizes, layout, 0) \
     TRANSFORM(name##_c2r, PREFIX, dft_c2r, PREFIX##complex, Real, 2.5, sizes, layout, 0)
-#define COSINE(name, PREFIX, Real, sizes, layout) \
-    TRANSFORM(name, PREFIX, r2r, Real, Real, 2.5, sizes, layout, std::vector<unsigned>(3, ARX_FFT_REDFT10).data(), 0)
+#define COSINE(name, PREFIX, Real, type, sizes, layout) \
+    TRANSFORM(name, PREFIX, r2r, Real, Real, 2.5, sizes, layout, std::vector<unsigned>(3, ARX_FFT_REDFT##type).data(), 0)
 
 #define TRANSFORMS(complex_letter, real_letter, PREFIX, Real)                                                         \
     COMPLEX(complex_letter##dft, PREFIX, ({12, 64, 256, 656, 1000, 1009, 1024, 15936, 4096, 16384, 1 << 20}), single) \
     COMPLEX(complex_letter##dft_strided, PREFIX, ({12, 64, 128, 1000, 4096}), strided)                                \
-    COMPLEX(complex_letter##dft_rows, PREFIX, ({4, 12, 16, 64, 128, 1000, 4096}), rows)                                      \
+    COMPLEX(complex_letter##dft_rows, PREFIX, ({4, 12, 16, 64, 128, 1000, 4096}), rows)                               \
     COMPLEX(complex_letter##dft_columns, PREFIX, ({12, 64, 128, 1000, 4096}), columns)                                \
     COMPLEX(complex_letter##dft_2d, PREFIX, ({32, 100, 1024}), square)                                                \
     COMPLEX(complex_letter##dft_3d, PREFIX, ({32, 100}), cube)                                                        \
@@ -66,8 +66,9 @@ template <class Plan> bench::Routine routine(const char* name, std::vector<int> 
     REAL(real_letter##dft_rows, PREFIX, Real, ({12, 64, 1000}), rows)                                                 \
     REAL(real_letter##dft_columns, PREFIX, Real, ({12, 64, 1000}), columns)                                           \
     REAL(real_letter##dft_2d, PREFIX, Real, ({32, 100, 1024}), square)                                                \
-    COSINE(real_letter##redft10, PREFIX, Real, ({12, 64, 1000}), single)                                              \
-    COSINE(real_letter##redft10_2d, PREFIX, Real, ({8, 100}), square)
+    COSINE(real_letter##redft11, PREFIX, Real, 11, ({64, 225}), single)                                               \
+    COSINE(real_letter##redft10, PREFIX, Real, 10, ({12, 64, 1000}), single)                                          \
+    COSINE(real_letter##redft10_2d, PREFIX, Real, 10, ({8, 100}), square)
 
 TRANSFORMS(z, d, arx_fft_, double)
 TRANSFORMS(c, s, arx_fftf_, float)

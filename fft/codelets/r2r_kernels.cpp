@@ -1,5 +1,7 @@
 #include "fft/codelets/r2r_kernels.hpp"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "fft/codelets/real_blocks.hpp"
@@ -210,25 +212,58 @@ void pair_ends_out(Wave wave, const Cpx* z, Real* out, const Cpx* doubled_roots,
     });
 }
 
-// With x continued as the waves are, place j takes sample (n-1)/2 + 4j, and result k comes from bin 2k + 1.
+// Calls body(j, j % 4) for all j below count, four at a time, so that what depends on the second number stays in registers.
+template <class Body> INLINE void by_fours(i64 count, Body body)
+{
+    i64 j = 0;
+    for (; j + 4 <= count; j += 4) unroll<4>([&](auto i) INLINED { body(j + i, i); });
+    unroll<3>([&](auto i) INLINED {
+        if (j + i < count) body(j + i, i);
+    });
+}
+
+// With x continued as the waves are, place j takes sample (n-1)/2 + 4j. Through each quarter of a period that is a run of samples: forward,
+// backward and negated, forward and negated, backward, and at last forward again up to the first one.
 void permute_samples(Wave wave, const Real* in, Real* out, i64 n)
 {
-    for (i64 j = 0, place = n / 2; j < n; ++j, place = (place + 4) % (4 * n)) {
-        const i64 t = place % (2 * n), sample = t < n ? t : 2 * n - 1 - t;
-        const Real value = in[wave == Wave::sine ? n - 1 - sample : sample];
-        out[j] = place >= n && place < 3 * n ? -value : value;
+    i64 place = n / 2;
+    for (int quarter = 0; quarter < 5; ++quarter) {
+        const bool backward = (quarter % 2 == 1) != (wave == Wave::sine), negated = quarter == 1 || quarter == 2;
+        const i64 count = ((quarter < 4 ? n : n / 2) - place + 3) / 4;
+        const auto copy = [&](const Real* from, auto step) INLINED {
+            if (negated) by_fours(count, [&](i64 j, int) INLINED { out[j] = -from[j * step]; });
+            else by_fours(count, [&](i64 j, int) INLINED { out[j] = from[j * step]; });
+        };
+        if (backward) copy(in + n - 1 - place, std::integral_constant<int, -4>());
+        else copy(in + place, std::integral_constant<int, 4>());
+        out += count;
+        place += 4 * count - n;
     }
 }
 
+// Result k comes from bin 2k + 1, of which the stored half has the odd ones upwards, its mirror image the others downwards, and then the
+// even ones in the same way. Of real and imaginary part, one changes its sign from each result to the next.
 void permute_spectrum(Wave wave, const Cpx* spectrum, Real* out, i64 n)
 {
-    const auto sign = [](i64 t) { return t % 4 < 2 ? 1 : -1; };
-    for (i64 k = 0; k < n; ++k) {
-        const i64 bin = (2 * k + 1) % n, stored = bin <= n / 2 ? bin : n - bin;
-        const Wide re = sign(k + 1) * spectrum[stored].re, im = (bin == stored ? 1 : -1) * sign(k) * spectrum[stored].im;
-        const Wide result = Wide(1.4142135623730951) * (re + im);
-        out[k] = wave == Wave::sine && k % 2 ? -result : result;
-    }
+    const auto factor = [](i64 t) { return t % 4 < 2 ? Wide(1.4142135623730951) : Wide(-1.4142135623730951); };
+    const auto take = [&](i64 from, i64 to, const Cpx* bins, auto step) INLINED {  // the results from..to-1; backwards, bins are conjugated
+        Wide re[4], im[4];
+        for (i64 i = 0; i < 4; ++i) {
+            const bool negated = wave == Wave::sine && (from + i) % 2;
+            re[i] = factor(from + i + 1 + 2 * negated), im[i] = factor(from + i + 2 * (negated != (step < 0)));
+        }
+        by_fours(to - from, [&](i64 j, int i) INLINED {
+            const Cpx x = bins[j * step];
+            out[from + j] = std::fma(im[i], Wide(x.im), re[i] * Wide(x.re));
+        });
+    };
+    constexpr std::integral_constant<int, 2> up;
+    constexpr std::integral_constant<int, -2> down;
+    const i64 middle = n / 2, odd = (middle + 1) / 2, even = middle + 1 + middle / 2;  // result `middle` is bin 0
+    take(0, odd, spectrum + 1, up);
+    take(odd, middle, spectrum + n - 1 - 2 * odd, down);
+    take(middle, even, spectrum, up);
+    take(even, n, spectrum + 2 * n - 1 - 2 * even, down);
 }
 
 }  // namespace VFFT
