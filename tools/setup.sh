@@ -57,7 +57,7 @@ make_arm_tree() {  # Arm libraries and headers, unpacked beside the host's own p
 
 set_up() {
     command -v apt-get >/dev/null || fail "this machine has no apt-get: Debian or Ubuntu is needed"
-    local common=(cmake ninja-build googletest openmpi-bin) options=()
+    local common=(cmake ninja-build googletest openmpi-bin python3) options=()
     emulate=()
     if [ "$(uname -m)" = aarch64 ]; then
         install_packages "${common[@]}" g++ gfortran libopenmpi-dev libmemkind-dev libbenchmark-dev
