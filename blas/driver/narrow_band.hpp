@@ -16,7 +16,7 @@ template <class R> constexpr bool is_narrow(int64_t count, Sum sum)
 {
     return sizeof(R) == 4 ? count <= (sum == Sum::in_order ? 3 : 4) : count <= (sum == Sum::in_order ? 8 : 6);
 }
-constexpr int64_t narrow = 8;  // or added
+constexpr int64_t narrow = 6;  // or added
 
 template <class R> INLINE void add_few(int64_t n, R alpha, const R* x, R* y)
 {
