@@ -1,5 +1,6 @@
 // Parts of a batch, so that several threads can convert it.
 #pragma once
+#include "fft/core/threads.hpp"
 #include "fft/scaled/range.hpp"
 
 namespace VFFT {
@@ -32,7 +33,7 @@ inline Slice cut(const Batch& batch, int k, int slices)
 template <class Step> void each_slice(const Batch& batch, int slices, Step step)
 {
     if (slices == 1) return step(Slice{batch}, 0);
-#pragma omp parallel for schedule(static, 1) num_threads(slices)
+#pragma omp parallel for schedule(static, 1) num_threads(slices) if (!fft_has_lost_threads())
     for (int k = 0; k < slices; ++k) step(cut(batch, k, slices), k);
 }
 

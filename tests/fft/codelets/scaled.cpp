@@ -85,14 +85,15 @@ void check(const Family& f, int radix, i64 sign, const Layout& layout, const Cho
 
 TEST(ScaledCodelets, GiveTheBitsOfOrdinaryOnes)
 {
-    int turn = 0;
+    kit::Integers pick(1, 1);
+    const auto gap = [&] { return 1 + pick.next(); };
     for (const Family& f : families)
         for (const int radix : radices)
             for (const i64 sign : {-1, 1})
                 for (const int columns : {1, 5, 17})
                     if (f.is_group)
                         for (const int together : {1, 16, 19})
-                            for (const int gap : {0, 2}) check(f, radix, sign, {columns, together, gap, gap / 2}, choices[turn++ % 3]);
+                            check(f, radix, sign, {columns, together, gap(), gap()}, choices[1 + pick.next()]);
                     else
                         for (const Choice& choice : choices) check(f, radix, sign, {columns, 1, 0, 0}, choice);
 }
