@@ -116,7 +116,7 @@ template <class T> kernel::TriangularOperand<T> operand(const TriangularFactor<T
 // small products, they fit one block.
 template <class T> bool is_small(bool solves, Side side, int64_t order)
 {
-    return order <= (side == Side::right ? 64 : solves ? 32 : 24) && order <= blocking<T>().q;
+    return order <= (side == Side::right ? 64 : solves && !is_complex<T> ? 32 : 24) && order <= blocking<T>().q;
 }
 
 template <class T> bool sweep(bool solves, Side side, bool upper, const kernel::TriangularOperand<T>& a, T alpha, const Block<T>& b)

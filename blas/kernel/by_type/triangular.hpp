@@ -8,7 +8,6 @@
 
 #include "blas/kernel/panel_copy.hpp"
 #include "blas/kernel/triangle_square.hpp"
-#include "blas/kernel/vector.hpp"
 
 namespace blas::kernel {
 namespace {
@@ -131,32 +130,32 @@ template <class T> [[gnu::noinline]] void solve_panel(bool backward, int64_t cou
     else solve_panel<T, false>(count, width, square, panel);
 }
 
-// False if one of n numbers is infinite or NaN. It may be false for very large ones, too.
-template <class R> bool are_finite(int64_t n, const R* x)
-{
-    const int64_t half = (n + 1) / 2;
-    return std::isfinite(dot(half, x, 1, x + n - half, 1));  // takes one multiply-add for two numbers
-}
-
 }  // namespace
 
 template <class T> void multiply_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
 {
+    using S = Sve<Real<T>>;
     const bool left = a.side == Side::left;
-    // Zeros beyond the diagonal may be multiplied unless they meet an infinity. On the left that is faster than leaving out single lanes.
-    const bool with_zeros = left && are_finite(a.steps * n * parts<T>, reals(b));
-    const auto window = [&](auto... tile) INLINED { return Equations<T>(a, tile...).window(with_zeros); };
-    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto sum) INLINED {
-        if (!with_zeros) {
-            const Equations<T> own(a, row, rows, column, N);
-            const T* const x = b + (left ? column * a.steps + own.diagonal * N : row * a.steps + own.diagonal * rows);
-            if (left) add_square_of_rows<V, N>(a.ahead, rows, own.square(), x, sum);
-            else if (a.ahead) add_square_of_columns<V, N, true>(active, x, rows, own.square(), sum);
-            else add_square_of_columns<V, N, false>(active, x, rows, own.square(), sum);
-        }
-        for_each_vector<V, N>(c + row + column * ldc, ldc, [&](int i, auto* to, int v) INLINED { store(active, to, v, sum[i]); });
+    // With or without the zeros beyond the diagonal. True if all sums are finite, as far as zeros were multiplied.
+    const auto multiply = [&](bool with_zeros) {
+        Vector<T> check = S::zero();  // NaN after an infinity
+        const auto window = [&](auto... tile) INLINED { return Equations<T>(a, tile...).window(with_zeros); };
+        const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto sum) INLINED {
+            if (with_zeros) unroll<V * N>([&](auto i) INLINED { check = svmla_x(S::all(), check, sum[i], S::zero()); });
+            else {
+                const Equations<T> own(a, row, rows, column, N);
+                const T* const x = b + (left ? column * a.steps + own.diagonal * N : row * a.steps + own.diagonal * rows);
+                if (left) add_square_of_rows<V, N>(a.ahead, rows, own.square(), x, sum);
+                else if (a.ahead) add_square_of_columns<V, N, true>(active, x, rows, own.square(), sum);
+                else add_square_of_columns<V, N, false>(active, x, rows, own.square(), sum);
+            }
+            for_each_vector<V, N>(c + row + column * ldc, ldc, [&](int i, auto* to, int v) INLINED { store(active, to, v, sum[i]); });
+        };
+        for_each_tile(m, n, a.steps, left ? a.block : b, left ? b : a.block, window, put);
+        return std::isfinite(svaddv(S::all(), check));
     };
-    for_each_tile(m, n, a.steps, left ? a.block : b, left ? b : a.block, window, put);
+    // On the left, leaving out single lanes takes longer than multiplying zeros. So that is only done where they met an infinity.
+    if (!left || !multiply(true)) multiply(false);
 }
 
 template <class T> void solve_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, T* x, T* c, int64_t ldc)

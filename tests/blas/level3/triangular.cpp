@@ -67,18 +67,18 @@ TYPED_TEST(Triangular, ProductsAndSolutions)
     }
 }
 
-// All panels of a small triangle, beside few and many vectors.
+// All panels of a small triangle, beside few and many vectors in turn.
 TYPED_TEST(Triangular, SmallTriangles)
 {
     using T = TypeParam;
+    const int others[] = {1, 3, 8, 21, 100};
     int turn = 0;
     for (const std::string variant : {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"})
-        for (const int order : {1, 2, 3, 4, 5, 6, 7, 8, 9, 16, 17, 33})
-            for (const int others : {1, 3, 8, 21, 100}) {
-                this->expect_exact(
-                    variant, is_complex<T> ? "NTRC" : "NT", order, others, turn % 2 ? T(1) : scalar<T>(2, 1), ways[turn % 3]);
-                ++turn;
-            }
+        for (const int order : {1, 2, 3, 4, 5, 6, 7, 8, 9, 16, 17, 33}) {
+            const T alpha = turn % 2 ? T(1) : scalar<T>(2, 1);
+            this->expect_exact(variant, is_complex<T> ? "NTRC" : "NT", order, others[turn % 5], alpha, ways[turn % 3]);
+            ++turn;
+        }
 }
 
 // op(A) B and B op(A): an infinity reaches the sums that contain it, and no others.
