@@ -34,8 +34,9 @@ constexpr float widen(float a) { return a; }
 constexpr double widen(double a) { return a; }
 template <class R> constexpr auto widen(Complex<R> a) { return Complex<decltype(widen(a.re))>{widen(a.re), widen(a.im)}; }
 template <class T> using Wide = decltype(widen(T()));
-template <class T> constexpr T narrow(Wide<T> a)  // back again
+template <class T> constexpr T narrow(Wide<T> a)  // back again; bf16 numbers are only stored as such by vectors
 {
+    static_assert(!std::is_same_v<Real<T>, Bf16>);
     if constexpr (is_complex<T>) return {Real<T>(a.re), Real<T>(a.im)};
     else return T(a);
 }

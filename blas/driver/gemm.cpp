@@ -105,7 +105,7 @@ bool multiply_large(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide
         }
     if constexpr (std::is_same_v<X, Wide<X>> && std::is_same_v<A<X>, B<X>>)
         if (chosen != Way::blocked) return short_gemm(chosen, k, alpha, a, b, beta, c);
-    if constexpr (std::is_same_v<X, Complex<Bf16>>) {  // conj(A) B = conj(A conj(B)): the sums are conjugated, and B at most
+    if constexpr (std::is_same_v<X, Complex<Bf16>>) {  // conj(A) B = conj(A conj(B)): only B is packed conjugate
         A<X> x = a;
         B<X> y = b;
         x.conjugate = false, y.conjugate = a.conjugate != b.conjugate;

@@ -8,8 +8,8 @@
 // Outer widths are numbers of columns. Inner widths are numbers of vectors, so that a panel is as tall as its register tile at
 // every vector length; what is left in the end is one shorter panel.
 //
-// Complex bf16 numbers are packed in parts: a step holds the imaginary parts of all its lanes, then the real ones, as floats. So that
-// inner ones are vectors of their own, their last panel is as wide as the others.
+// bf16 numbers are packed as floats, complex ones in parts: a step has the imaginary parts of all lanes, then the real ones. The inner
+// parts are vectors of their own, so the last inner panel has room for a whole vector of lanes, too.
 #pragma once
 #include "blas/types.hpp"
 #include "simd/registers.hpp"

@@ -134,7 +134,8 @@ INLINE void copy_panel(int64_t steps, int64_t width, const Operand<Complex<Fp16>
     const PairOfHalves pairs{{reinterpret_cast<const float*>(x.first), x.lane_stride, x.step_stride, x.conjugate}};
     copy_panel(steps, width, pairs, reinterpret_cast<float*>(panel));
 }
-// The other way round if conjugate: with y' made of the parts of y exchanged, x y' = i x conj(y). A step has room for `places` lanes.
+// In a step with room for `places` lanes. The parts of a conjugate y are exchanged, which makes i conj(y) of it without a change of
+// sign; who adds up the products takes the i out again.
 INLINE void copy_panel(int64_t steps, int64_t width, const Operand<Complex<Bf16>>& x, InParts* panel, int64_t places)
 {
     float *const first = &panel->im, *const second = first + places;

@@ -30,8 +30,8 @@ template <class A, class R> INLINE void store_result(svbool_t at, R* c, int64_t 
     else store(at, c + i * Sve<A>::lanes(), x);
 }
 
-// A vector of sums as number `part` of its vectors of results. Sums in parts are those of x y, x being the operand whose vectors were
-// multiplied, and y that of the single elements: it was packed conjugate if just one of the two is.
+// Number `part` of the vectors of results that come from vector `at` of the sums. Those in parts are sums of x y, where x has the rows
+// and y was packed conjugate, with its parts exchanged, if just one of the two is.
 template <class P, class T, int all, class Sums> INLINE auto result(Sums sum, int at, bool part, Conjugate conjugate)
 {
     if constexpr (results<P, T> == 1) return sum[at];

@@ -27,11 +27,11 @@ template <> inline const GemmBlocking& blocking<double>() { return settings.d; }
 template <> inline const GemmBlocking& blocking<Complex<float>>() { return settings.c; }
 template <> inline const GemmBlocking& blocking<Complex<double>>() { return settings.z; }
 
-// Halves and bf16 numbers have fixed sizes. Where they are packed as floats, they take twice the room.
-inline constexpr GemmBlocking blocking_of_halves{192, 1024, 4128}, blocking_of_pairs{96, 1024, 4128}, blocking_in_parts{64, 1024, 2048};
-template <> inline const GemmBlocking& blocking<Fp16>() { return blocking_of_halves; }
-template <> inline const GemmBlocking& blocking<Bf16>() { return blocking_of_pairs; }
-template <> inline const GemmBlocking& blocking<Complex<Fp16>>() { return blocking_of_pairs; }
-template <> inline const GemmBlocking& blocking<Complex<Bf16>>() { return blocking_in_parts; }
+// Those of halves and bf16 numbers are fixed, by the bytes that an element takes in a packed block.
+inline constexpr GemmBlocking two_bytes{192, 1024, 4128}, four_bytes{96, 1024, 4128}, eight_bytes{64, 1024, 2048};
+template <> inline const GemmBlocking& blocking<Fp16>() { return two_bytes; }
+template <> inline const GemmBlocking& blocking<Bf16>() { return four_bytes; }
+template <> inline const GemmBlocking& blocking<Complex<Fp16>>() { return four_bytes; }
+template <> inline const GemmBlocking& blocking<Complex<Bf16>>() { return eight_bytes; }
 
 }  // namespace blas

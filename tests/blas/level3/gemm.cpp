@@ -135,6 +135,17 @@ TEST(Gemm, SumsOfHalvesAreHalves)
     EXPECT_EQ(result, 65536);
 }
 
+// Rounding could carry it into the sign.
+TEST(Gemm, ABf16NaNStaysOne)
+{
+    for (const int bits : {0x7f81, 0x7fff, 0xffff}) {
+        Bf16 x = 1, c = 1;
+        x.bits = bits;
+        call(calls::c, false, "bgemm", transposition('N'), transposition('N'), 1, 1, 1, Bf16(1), &x, 1, &x, 1, Bf16(2), &c, 1);
+        EXPECT_TRUE(std::isnan(float(c))) << bits;
+    }
+}
+
 TEST(Gemm, ReportsAnIllegalArgumentAndReturns)
 {
     float x = 3;
