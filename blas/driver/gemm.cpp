@@ -30,11 +30,12 @@ namespace {
 
 // For a C with few rows or few columns. By lanes is faster wherever the long operand can be read so, up to where packing is shared by 32
 // lanes; by steps, sums have to be long enough to make up for the additions in the end.
-template <class T> Way short_way(int64_t k, const kernel::Operand<T>& a, const kernel::Operand<T>& b, const Block<T>& c)
+template <class X, class T> Way short_way(int64_t k, const kernel::Operand<X>& a, const kernel::Operand<X>& b, const Block<T>& c)
 {
-    if (!std::is_same_v<T, Wide<T>>) return Way::blocked;
+    // Of 16-bit numbers only an A with its rows side by side is read so.
+    if (!std::is_same_v<X, Wide<X>>) return a.lane_stride == 1 && c.n <= 8 && c.m > 8 * c.n ? Way::by_lanes : Way::blocked;
     const bool across = c.m < c.n;
-    const kernel::Operand<T>& x = across ? b : a;
+    const kernel::Operand<X>& x = across ? b : a;
     const int64_t few = std::min(c.m, c.n), size = sizeof(T);
     if (x.lane_stride != 1) return few <= 8 && k * size >= 256 * few ? Way::by_steps : Way::blocked;
     const bool read_again = few > kernel::Panels<kernel::Packed<T>>::Outer::full;  // for another panel of the short operand
@@ -48,7 +49,7 @@ template <class A, class B, class C> Way short_way(int64_t, const A&, const B&, 
 template <template <class> class A, template <class> class B, class X, class T>
 Way way(int64_t k, const A<X>& a, const B<X>& b, const Block<T>& c)
 {
-    if (!readable<X, T>) return Way::blocked;
+    if (!readable<X, T>) return short_way(k, a, b, c);
     if (is_small(k, a, b, c)) return Way::in_place;
     // A few rows with long sums, unless there are so few of them that it is faster by steps.
     const bool flat = !is_complex<X> && kernel::lies_ready(a, b) && c.m <= 19 && c.m * c.n <= 891 && k >= 169;
@@ -103,7 +104,9 @@ bool multiply_large(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide
             multiply_in_parts(k, narrow<T>(alpha), a, b, narrow<T>(beta), c);
             return true;
         }
-    if constexpr (std::is_same_v<X, Wide<X>> && std::is_same_v<A<X>, B<X>>)
+    if constexpr (!std::is_same_v<X, Wide<X>>) {
+        if (chosen == Way::by_lanes) return short_gemm(k, alpha, a, b, beta, c);
+    } else if constexpr (std::is_same_v<A<X>, B<X>>)
         if (chosen != Way::blocked) return short_gemm(chosen, k, alpha, a, b, beta, c);
     if constexpr (std::is_same_v<X, Complex<Bf16>>) {  // conj(A) B = conj(A conj(B)): only B is packed conjugate
         A<X> x = a;

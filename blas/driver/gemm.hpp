@@ -62,6 +62,9 @@ INLINE bool gemm(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T>
 template <class T>
 bool short_gemm(Way way, int64_t k, T alpha, const kernel::Operand<T>& a, const kernel::Operand<T>& b, T beta, const Block<T>& c);
 
+template <class X, class T> bool short_gemm(
+    int64_t k, Wide<T> alpha, const kernel::Operand<X>& a, const kernel::Operand<X>& b, Wide<T> beta, const Block<T>& c);  // of 16 bits
+
 // The same for a complex type with three real products in place of four, which rounds differently.
 template <class T> bool gemm3m(int64_t k, T alpha, const kernel::Operand<T>& a, const kernel::Operand<T>& b, T beta, const Block<T>& c);
 

@@ -68,10 +68,37 @@ template <class T> bool short_gemm(Way way, int64_t k, T alpha, const Operand<T>
     return true;
 }
 
+template <class X, class T>
+bool short_gemm(int64_t k, Wide<T> alpha, const Operand<X>& a, const Operand<X>& b, Wide<T> beta, const Block<T>& c)
+{
+    using P = kernel::Packed<X>;
+    const kernel::Conjugate conjugate{a.conjugate, b.conjugate};
+    Operand<X> y = b;
+    y.conjugate = is_complex<X> && a.conjugate != b.conjugate;
+    const int64_t most = blocking<X>().q;
+    const WorkBlock panels(c.n * std::min(k, round_up(most, half_unit<X>)) * sizeof(P));
+    if (!panels) return false;
+    scale(beta, c);
+    const auto depth = [&](int64_t rest) { return balanced(rest, most, half_unit<X>); };
+    for_each_block({0, k}, depth, [&](const Span& steps) {
+        kernel::pack_columns(steps.size(), c.n, y.from(0, steps.from), panels.template as<P>());
+        kernel::add_columns_by_lanes(
+            steps.size(), c.m, c.n, a.from(0, steps.from), panels.template as<P>(), alpha, conjugate, c.first, c.ld);
+    });
+    return true;
+}
+
 #define INSTANTIATE(T) template bool short_gemm(Way, int64_t, T, const Operand<T>&, const Operand<T>&, T, const Block<T>&);
 INSTANTIATE(float)
 INSTANTIATE(double)
 INSTANTIATE(Complex<float>)
 INSTANTIATE(Complex<double>)
+
+#define FOR_PAIR(X, T) template bool short_gemm(int64_t, Wide<T>, const Operand<X>&, const Operand<X>&, Wide<T>, const Block<T>&);
+#define FOR_16_BITS(X) FOR_PAIR(X, X) FOR_PAIR(X, Wide<X>)
+FOR_16_BITS(Fp16)
+FOR_16_BITS(Bf16)
+FOR_16_BITS(Complex<Fp16>)
+FOR_16_BITS(Complex<Bf16>)
 
 }  // namespace blas::driver

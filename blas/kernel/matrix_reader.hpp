@@ -34,23 +34,50 @@ template <class T, int V, int N> struct StepReader {
     }
 };
 
-// The same for a long A and a panel of B. A is too large for the caches, and every step reads another of its columns: rows of the next tile
+// V vectors of rows as the numbers that panels hold: bf16 ones become floats, complex ones imaginary and then real parts.
+template <int V, class T, class Vectors> INLINE void load_as_packed(svbool_t last, const T* rows, Vectors x)
+{
+    unroll<V>([&](auto v) INLINED { x[v] = load_rows<V>(last, reals(rows), v); });
+}
+template <int V, class Vectors> INLINE void load_as_packed(svbool_t last, const Bf16* rows, Vectors x)
+{
+    unroll<V>([&](auto v) INLINED {
+        const svbool_t here = v < V - 1 ? svptrue_b32() : last;
+        x[v] = svreinterpret_f32(svlsl_x(svptrue_b32(), svld1uh_vnum_u32(here, bits(rows), v), 16));
+    });
+}
+template <int V, class Vectors> INLINE void load_as_packed(svbool_t last, const Complex<Bf16>* rows, Vectors x)
+{
+    unroll<V>([&](auto v) INLINED {
+        const svuint32_t pairs = svld1_vnum(v < V - 1 ? svptrue_b32() : last, reinterpret_cast<const uint32_t*>(rows), v);
+        x[v] = svreinterpret_f32(svand_x(svptrue_b32(), pairs, 0xffff0000));
+        x[V + v] = svreinterpret_f32(svlsl_x(svptrue_b32(), pairs, 16));
+    });
+}
+
+// How many vectors of rows tiles have that fill the registers: whole ones, then fewer for the rest.
+template <int most> using TallTiles =
+    std::conditional_t<(most > 4), Widths<most, (most + 1) / 2, 2, 1>, std::conditional_t<(most > 2), Widths<most, 2, 1>, Widths<most, 1>>>;
+
+// A long A, and a panel of B. A is too large for the caches, and every step reads another of its columns: rows of the next tile
 // are fetched there meanwhile.
-template <class T, int V, int N> struct LongReader {
+template <class X, int V, int N> struct LongReader {
+    using T = Packed<X>;
     using Groups = Widths<N == 1 ? 8 : 4, 1>;
     static constexpr bool whole = false;
     static constexpr int quads = N / quad<T>, steps_b = N % quad<T> ? 1 : 4;
-    const T *a, *b;
+    const X* a;
+    const T* b;
     int64_t next_a;
 
-    INLINE LongReader(const T* a, const T* b, int64_t next_a) : a(a), b(b + 8 * quad<T>), next_a(next_a) {}
+    INLINE LongReader(const X* a, const T* b, int64_t next_a) : a(a), b(b + 8 * quad<T>), next_a(next_a) {}
 
     template <int steps, class Sums> INLINE void add_steps(svbool_t last, Sums sum)
     {
         unroll<steps>([&](auto step) INLINED {
-            registers<Vector<T>, V>([&](auto x) INLINED {
-                unroll<V>([&](auto v) INLINED { x[v] = load_rows<V>(last, reals(a), v); });
-                prefetch<2 * V - 1>(reals(a));
+            registers<Vector<T>, V * planes<T>>([&](auto x) INLINED {
+                load_as_packed<V>(last, a, x);
+                prefetch<2 * V - 1>(a);
                 add_step<T, V, N, step % steps_b * quads - 8>(sum, x, b);
             });
             advance(a, next_a);

@@ -2,6 +2,7 @@
 // form that the kernel wants.
 #pragma once
 #include "blas/kernel/pack.hpp"
+#include "blas/kernel/panel_product.hpp"
 
 namespace blas::kernel {
 
@@ -27,6 +28,12 @@ template <class T> struct ShortResult {
 template <class T> void pack_short(int64_t steps, int64_t few, const Operand<T>& y, T* panels);
 template <class T>
 void add_product_by_lanes(int64_t steps, int64_t many, int64_t few, const Operand<T>& x, const T* panels, const ShortResult<T>& result);
+
+// The same for operands of 16-bit numbers and few columns: C += alpha X Y for an X whose rows are neighbours, which makes the bits of
+// packed blocks. Y was packed conjugate if just one of the two is.
+template <class X> void pack_columns(int64_t steps, int64_t few, const Operand<X>& y, Packed<X>* panels);
+template <class X, class T> void add_columns_by_lanes(int64_t steps, int64_t many, int64_t few, const Operand<X>& x,
+    const Packed<X>* panels, Wide<T> alpha, Conjugate conjugate, T* c, int64_t ldc);
 
 // For operands whose steps are neighbours; copy_lanes makes them so. An element has a sum for every place of a vector, and these are added
 // up in the end.

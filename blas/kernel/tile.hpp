@@ -69,7 +69,7 @@ template <int V, int N, int q, class T, class Sums, class X> INLINE void add_qua
 // In parts: of two products for the same sum, that of the real part of x comes first.
 template <int V, int N, int q, class Sums, class X> INLINE void add_quad(InParts, Sums sum, X x, svfloat32_t y)
 {
-    unroll<V*(N < 2 ? 2 : 4)>([&](auto i) INLINED {
+    unroll<V*(2 * N - 4 * q < 4 ? 2 : 4)>([&](auto i) INLINED {
         constexpr int place = 4 * q + i / V, at = place % N * V + i % V, first = place < N ? V * N : 0;
         add_by_element<i / V>(sum[first + at], x[V + i % V], y);
         add_by_element<i / V>(sum[first + V * N + at], x[i % V], y);

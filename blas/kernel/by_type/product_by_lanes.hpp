@@ -47,11 +47,9 @@ template <class T, int V, int N, class Sums> INLINE void add_to_rows(const Short
 template <class T, int N> [[gnu::noinline]] void add_columns(
     int64_t steps, int64_t many, const T* x, int64_t next, const T* panel, const ShortResult<T>& result, T* c)
 {
-    constexpr int tallest = height(N);
-    constexpr std::conditional_t<(tallest > 4), Widths<tallest, (tallest + 1) / 2, 2, 1>, Widths<tallest, 3, 2, 1>> heights;
     const int64_t vector = per_vector<T>(), next_vector = vector * (result.across ? result.ldc : 1);
     const svbool_t negated = negated_places<T>(result.conjugate);
-    for_each_panel(heights, 1, 0, (many + vector - 1) / vector, [&](auto V, int64_t, int64_t) INLINED {
+    for_each_panel(TallTiles<height(N)>(), 1, 0, (many + vector - 1) / vector, [&](auto V, int64_t, int64_t) INLINED {
         tile<T, V, N>(steps, many, LongReader<T, V, N>(x, panel, next), [&](svbool_t last, auto sum) INLINED {
             unroll<V * N>([&](auto i) INLINED { sum[i] = conjugate_sum<T>(negated, sum[i]); });
             if (result.across) add_to_rows<T, V, N>(result, last, sum, c);

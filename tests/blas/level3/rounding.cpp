@@ -124,6 +124,23 @@ TEST(GemmRounding, SumsOfPackedBf16NumbersArentCut)
     EXPECT_TRUE(c.same_bits(wanted));
 }
 
+// With few columns A isn't packed.
+TEST(GemmRounding, FollowsThatOf16BitNumbersInFewColumns)
+{
+    const auto expect_orders = []<class X>(X, std::initializer_list<int> depths) {
+        for (const int op : {0, 1, 2, 3})
+            for (int few = 1; few <= 9; ++few) {
+                expect_order<X, X>(77, few, {few + 30}, Op(op & 2), Op(few % 4), fractions<X>(1, 5)[0]);
+                expect_order<X, Wide<X>>(77, few, {few + 30}, Op(op & 2), Op(op));
+            }
+        expect_order<X, X>(77, 3, depths);
+    };
+    expect_orders(Fp16(), {768, 732});
+    expect_orders(Bf16(), {752, 748});
+    expect_orders(Complex<Fp16>(), {752, 748});
+    expect_orders(Complex<Bf16>(), {752, 748});
+}
+
 template <class T> class SmallGemm : public testing::Test
 {
 };
