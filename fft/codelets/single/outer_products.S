@@ -1,6 +1,5 @@
 // The matrix unit (SME) in single precision. Each function here enters streaming mode, works and leaves it: the compiler knows nothing of
 // that mode, in which the vector registers are others, so nothing that it generates may run in between.
-#if VFFT_BITS == 32
     .arch   armv9-a
     .arch_extension sme
     .text
@@ -192,5 +191,4 @@ save_tiles:
 5:  incd    x6
     b       1b
 6:  leave   sme_transpose_complex
-#endif
     .section .note.GNU-stack, "", %progbits
