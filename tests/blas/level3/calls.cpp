@@ -335,4 +335,19 @@ TEST(SelfAdjointCalls, WithoutMemoryNothingIsComputed)
     EXPECT_EQ(c[0], 5);
 }
 
+// Products of bytes are small below 262144 multiplications, and show their options as C programs give them, also to Fortran programs.
+TEST(ByteCalls, WriteTheirSizes)
+{
+    const std::vector<std::int8_t> x(133 * 73);
+    std::vector<std::int32_t> y(64 * 64);
+    const std::int32_t co = 0;
+    const auto log = [&](int m, int n, int k) {
+        return log_of([&] {
+            cblas_gemm_s8u8s32(by_rows, N, T, CblasOffsetFixed, m, n, k, 0.5, x.data(), k, 0, x.data(), k, 0, 1, y.data(), n, &co);
+        });
+    };
+    EXPECT_EQ(log(27, 133, 73), line("gemm_s8u8s32", "M=27, N=133, K=73, TransA=111, TransB=112, Threads=1", "SMALL"));
+    EXPECT_EQ(log(64, 64, 64), line("gemm_s8u8s32", "M=64, N=64, K=64, TransA=111, TransB=112, Threads=1", "SINGLE_GENERAL"));
+}
+
 }  // namespace
