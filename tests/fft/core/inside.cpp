@@ -85,8 +85,8 @@ TEST(Twiddles, MirrorExactlyAndLieInBlocks)
 
 template <class T> void check_moves()
 {
-    for (const i64 rows : {0, 1, 3, 4, 16, 17, 70, 130})
-        for (const i64 cols : {0, 1, 5, 8, 17, 33}) {
+    for (const i64 rows : {0, 1, 3, 4, 13, 16, 17, 70, 130})
+        for (const i64 cols : {0, 1, 5, 8, 15, 17, 33}) {
             const i64 is = cols + 2, os = rows + 1;
             const kit::Guarded<T> in(rows * is), out(cols * os), strided(rows * 3), dense(rows);
             char* const bytes = reinterpret_cast<char*>(in.data());
