@@ -16,8 +16,8 @@ add_custom_target(libraries)  # what ./run builds and installs
 
 # arx_library(NAME DESCRIPTION ROOMS room... EXPORTS file... [OPEN name...] [LIBRARIES library...] [LINK_OPTIONS option...]):
 # the shared library of some rooms, which shows exactly the names in its export lists, and NAME_core, the same code as a static
-# library for tests of what lies inside. Within the library every name means its own: the entry library has functions of the same names, and so may a
-# program. Only an OPEN name means the program's own function or variable if it has one.
+# library for tests of what lies inside. Within the library every name means its own: the entry library has functions of the same
+# names, and so may a program. Only an OPEN name means the program's own function or variable if it has one.
 function(arx_library name description)
     cmake_parse_arguments(PARSE_ARGV 2 arg "" "" "ROOMS;EXPORTS;OPEN;LIBRARIES;LINK_OPTIONS")
     add_library(${name} SHARED)
