@@ -151,13 +151,6 @@ template <class T> void clear(int64_t m, int64_t n, T* c, int64_t ldc)
     for_each_element(m, n, c, ldc, {}, [](auto, auto) INLINED { return Sve<Real<T>>::zero(); });
 }
 
-// sum + a x, fused
-template <class T, class V> INLINE V add_multiple(V sum, V x, V a)
-{
-    if constexpr (is_complex<T>) return add_product(svptrue_b8(), sum, x, a);
-    else return svmla_x(svptrue_b8(), sum, x, a);
-}
-
 // Complex: conj(y) x over the sum of the squares of y, which isn't scaled.
 template <class T, class V> INLINE V quotient(V x, V y)
 {
@@ -186,13 +179,13 @@ template <class T> void copy_elements(int64_t m, int64_t n, T alpha, const Opera
 template <class T> void add_multiple(int64_t m, int64_t n, T alpha, const Operand<T>& x, const Operand<T>& y, T* c, int64_t ldc)
 {
     combine(
-        m, n, c, ldc, {alpha}, [](auto a, auto, auto x, auto y) INLINED { return add_multiple<T>(y, x, a); }, x, y);
+        m, n, c, ldc, {alpha}, [](auto a, auto, auto x, auto y) INLINED { return add_multiple<T>(svptrue_b8(), y, a, x); }, x, y);
 }
 
 template <class T> void add_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, T beta, const Operand<T>& y, T* c, int64_t ldc)
 {
     const auto sum = [](auto, auto, auto x, auto y) INLINED { return add(y, x); };
-    const auto scaled_sum = [](auto a, auto b, auto x, auto y) INLINED { return add_multiple<T>(product<T>(y, b), x, a); };
+    const auto scaled_sum = [](auto a, auto b, auto x, auto y) INLINED { return add_multiple<T>(svptrue_b8(), product<T>(y, b), a, x); };
     const bool only_x_transposed = x.lane_stride != 1 && y.lane_stride == 1;
     if (is_zero(beta)) copy_elements(m, n, alpha, x, c, ldc);
     else if (is_zero(alpha)) copy_elements(m, n, beta, y, c, ldc);

@@ -33,13 +33,6 @@ INLINE svfloat32_t load_repeated(const Complex<float>* x)
     return svreinterpret_f32(repeat(both));
 }
 
-// c + alpha sum, fused
-template <class T> INLINE Vector<T> add_multiple(svbool_t active, Vector<T> c, Vector<T> alpha, Vector<T> sum)
-{
-    if constexpr (is_complex<T>) return add_product(active, c, sum, alpha);
-    else return svmla_m(active, c, sum, alpha);
-}
-
 // The conjugates of finished sums. A sum of +0 stays +0, as it does if a factor was conjugated instead.
 template <class T> INLINE Vector<T> conjugate_sum(svbool_t negated, Vector<T> sum)
 {

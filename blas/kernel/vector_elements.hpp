@@ -81,6 +81,13 @@ template <class T, class V> INLINE V product(V a, V b)
     else return svmul_x(svptrue_b8(), a, b);
 }
 
+// sum + a x for vectors of elements, fused. Of complex numbers, the terms of Re x come first.
+template <class T, class V> INLINE V add_multiple(svbool_t lanes, V sum, V a, V x)
+{
+    if constexpr (is_complex<T>) return add_product(lanes, sum, x, a);
+    else return svmla_m(lanes, sum, x, a);
+}
+
 // A number in every place of a vector.
 INLINE svfloat16_t repeat(Fp16 a) { return svdup_f16(a); }
 INLINE svfloat32_t repeat(float a) { return svdup_f32(a); }
