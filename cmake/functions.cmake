@@ -1,6 +1,6 @@
 # What the folders' own CMakeLists.txt are written with.
 
-# arx_room(NAME folder [SVE]): an object library of every source in a folder. SVE code is compiled as such, the rest
+# arx_room(NAME folder [SVE]): an object library of every source in a folder, or in some (folder/*). SVE code is compiled as such, the rest
 # for any 64-bit Arm processor.
 function(arx_room name folder)
     cmake_parse_arguments(PARSE_ARGV 2 arg "SVE" "" "OPTIONS")

@@ -1,6 +1,6 @@
 // The codelets of stages in double precision, by radix: a call runs a stage of 512 columns, which are its steps.
 #define VFFT_BITS 64
-#include "fft/codelets/real_stages.hpp"
+#include "fft/codelets/real/stages.hpp"
 
 #include <cmath>
 #include <memory>

@@ -3,11 +3,11 @@
 #include <cstring>
 
 #include "blas/driver/level3.hpp"
-#include "blas/kernel/panel.hpp"
-#include "blas/kernel/panel_product.hpp"
-#include "blas/kernel/short_product.hpp"
-#include "blas/kernel/small_product.hpp"
-#include "blas/kernel/vector.hpp"
+#include "blas/kernel/matrices/panel.hpp"
+#include "blas/kernel/products/panel_product.hpp"
+#include "blas/kernel/products/short_product.hpp"
+#include "blas/kernel/products/small_product.hpp"
+#include "blas/kernel/vectors/vector.hpp"
 
 namespace blas::driver {
 

@@ -2,7 +2,7 @@
 #pragma once
 #include <algorithm>
 
-#include "blas/kernel/small_product.hpp"
+#include "blas/kernel/products/small_product.hpp"
 #include "blas/runtime/settings.hpp"
 #include "simd/registers.hpp"
 

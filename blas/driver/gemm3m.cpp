@@ -4,8 +4,8 @@
 // and Im a meets Re b. Alpha is part of b.
 #include "blas/driver/gemm.hpp"
 #include "blas/driver/level3.hpp"
-#include "blas/kernel/panel.hpp"
-#include "blas/kernel/panel_product.hpp"
+#include "blas/kernel/matrices/panel.hpp"
+#include "blas/kernel/products/panel_product.hpp"
 
 namespace blas::driver {
 namespace {

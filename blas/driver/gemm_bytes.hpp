@@ -1,7 +1,7 @@
 // C = alpha A B + beta C + offset for 8-bit integers.
 #pragma once
 #include "blas/driver/gemm.hpp"
-#include "blas/kernel/bytes.hpp"
+#include "blas/kernel/bytes/bytes.hpp"
 
 namespace blas::driver {
 

@@ -2,8 +2,8 @@
 #pragma once
 #include <cmath>
 
-#include "blas/kernel/reciprocal.hpp"
-#include "blas/kernel/vector.hpp"
+#include "blas/kernel/vectors/reciprocal.hpp"
+#include "blas/kernel/vectors/vector.hpp"
 #include "blas/types.hpp"
 
 namespace blas::driver {

@@ -4,7 +4,7 @@
 #include "blas/driver/level2.hpp"
 #include "blas/driver/level2_arithmetic.hpp"
 #include "blas/driver/narrow_band.hpp"
-#include "blas/kernel/matrix_vector.hpp"
+#include "blas/kernel/vectors/matrix_vector.hpp"
 
 namespace blas::driver {
 namespace {

@@ -9,8 +9,8 @@
 #include "blas/driver/level2.hpp"
 #include "blas/driver/level2_arithmetic.hpp"
 #include "blas/driver/narrow_band.hpp"
-#include "blas/kernel/column_sweep.hpp"
-#include "blas/kernel/matrix_vector.hpp"
+#include "blas/kernel/vectors/column_sweep.hpp"
+#include "blas/kernel/vectors/matrix_vector.hpp"
 
 namespace blas::driver {
 namespace {

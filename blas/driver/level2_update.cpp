@@ -1,7 +1,7 @@
 // Matrices plus outer products of vectors, column by column: each receives a multiple of x.
 #include "blas/driver/level2.hpp"
 #include "blas/driver/level2_arithmetic.hpp"
-#include "blas/kernel/matrix_vector.hpp"
+#include "blas/kernel/vectors/matrix_vector.hpp"
 
 namespace blas::driver {
 namespace {

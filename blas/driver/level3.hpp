@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <initializer_list>
 
-#include "blas/kernel/pack.hpp"
+#include "blas/kernel/matrices/pack.hpp"
 #include "blas/runtime/memory.hpp"
 #include "blas/runtime/settings.hpp"
 #include "blas/types.hpp"

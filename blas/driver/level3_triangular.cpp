@@ -6,10 +6,10 @@
 #include "blas/driver/level3_triangular.hpp"
 
 #include "blas/driver/level3.hpp"
-#include "blas/kernel/panel.hpp"
-#include "blas/kernel/panel_product.hpp"
-#include "blas/kernel/small_triangle.hpp"
-#include "blas/kernel/triangular.hpp"
+#include "blas/kernel/matrices/panel.hpp"
+#include "blas/kernel/products/panel_product.hpp"
+#include "blas/kernel/triangles/small_triangle.hpp"
+#include "blas/kernel/triangles/triangular.hpp"
 
 namespace blas::driver {
 namespace {

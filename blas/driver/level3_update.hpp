@@ -1,7 +1,7 @@
 // Updates of a symmetric or Hermitian matrix C: C = alpha A A' + beta C and C = alpha A B' + alpha' B A' + beta C. The mark
 // transposes, and for a Hermitian C it also conjugates.
 #pragma once
-#include "blas/kernel/pack.hpp"
+#include "blas/kernel/matrices/pack.hpp"
 
 namespace blas::driver {
 

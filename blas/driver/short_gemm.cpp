@@ -4,8 +4,8 @@
 
 #include "blas/driver/gemm.hpp"
 #include "blas/driver/level3.hpp"
-#include "blas/kernel/panel.hpp"
-#include "blas/kernel/short_product.hpp"
+#include "blas/kernel/matrices/panel.hpp"
+#include "blas/kernel/products/short_product.hpp"
 
 namespace blas::driver {
 namespace {

@@ -2,7 +2,7 @@
 //
 // Taken column by column, a row-major call is one with the transposes of all its matrices: only rows and columns change places. A
 // matrix that is updated in place is the result and an operand at once.
-#include "blas/kernel/elements.hpp"
+#include "blas/kernel/matrices/elements.hpp"
 
 #include <utility>
 

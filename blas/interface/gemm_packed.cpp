@@ -3,7 +3,7 @@
 // A packed operand is one block of panels over its whole depth. Taken column by column, a row-major product is that of the transposes
 // in exchanged order, so that A is the outer operand there and B the inner one. Nothing in a block tells how it was packed.
 #include "blas/interface/level3.hpp"
-#include "blas/kernel/bytes.hpp"
+#include "blas/kernel/bytes/bytes.hpp"
 
 namespace blas {
 namespace {

@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "blas/kernel/vector.hpp"
+#include "blas/kernel/vectors/vector.hpp"
 
 namespace blas {
 namespace {

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "blas/interface/level1.hpp"
-#include "blas/kernel/vector.hpp"
+#include "blas/kernel/vectors/vector.hpp"
 
 namespace blas {
 namespace {

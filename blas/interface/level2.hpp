@@ -5,7 +5,7 @@
 
 #include "blas/driver/level2_columns.hpp"
 #include "blas/interface/call.hpp"
-#include "blas/kernel/vector.hpp"
+#include "blas/kernel/vectors/vector.hpp"
 #include "blas/runtime/memory.hpp"
 
 namespace blas {

@@ -6,7 +6,7 @@
 
 #include "blas/driver/level2.hpp"
 #include "blas/interface/level2.hpp"
-#include "blas/kernel/matrix_vector.hpp"
+#include "blas/kernel/vectors/matrix_vector.hpp"
 
 namespace blas {
 namespace {

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <utility>
 
-#include "fft/codelets/pointwise.hpp"
+#include "fft/codelets/passes/pointwise.hpp"
 #include "fft/core/stages.hpp"
 #include "fft/core/twiddle.hpp"
 

@@ -2,7 +2,7 @@
 // a vector holds the same element of several transforms. Other batches are loops over smaller ones.
 #include <algorithm>
 
-#include "fft/codelets/batches.hpp"
+#include "fft/codelets/complex/batches.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/stages.hpp"
 

@@ -1,7 +1,7 @@
 // Single complex transforms of one dimension: one codelet where the length has one, else a chain of stages.
-#include "fft/codelets/batches.hpp"
-#include "fft/codelets/outer_products.hpp"
-#include "fft/codelets/scalar_tables.hpp"
+#include "fft/codelets/complex/batches.hpp"
+#include "fft/codelets/complex/outer_products.hpp"
+#include "fft/codelets/complex/scalar_tables.hpp"
 #include "fft/core/measure.hpp"
 #include "fft/core/stages.hpp"
 

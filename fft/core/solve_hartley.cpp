@@ -3,7 +3,7 @@
 // complex one.
 #include <cstring>
 
-#include "fft/codelets/pointwise.hpp"
+#include "fft/codelets/passes/pointwise.hpp"
 #include "fft/core/convolution.hpp"
 #include "fft/core/twiddle.hpp"
 

@@ -5,7 +5,7 @@
 #include <limits>
 #include <new>
 
-#include "fft/codelets/odd_length.hpp"
+#include "fft/codelets/passes/odd_length.hpp"
 #include "fft/core/convolution.hpp"
 #include "fft/core/measure.hpp"
 #include "fft/core/twiddle.hpp"

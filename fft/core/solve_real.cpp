@@ -1,7 +1,7 @@
 // Transforms between reals and half a spectrum: by one codelet where the length has one, else through a complex transform. A
 // sequence of even length takes one of half the length, two sequences of a batch share one of their own length.
-#include "fft/codelets/r2r_kernels.hpp"
-#include "fft/codelets/real_kernels.hpp"
+#include "fft/codelets/passes/fold.hpp"
+#include "fft/codelets/passes/r2r.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/real_direct.hpp"

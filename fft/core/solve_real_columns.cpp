@@ -1,7 +1,7 @@
 // Batches of real transforms whose elements lie side by side, such as those of the columns of a matrix.
 #include <algorithm>
 
-#include "fft/codelets/real_kernels.hpp"
+#include "fft/codelets/passes/fold.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
 

@@ -2,9 +2,9 @@
 // without a pass of its own for the symmetry of the spectrum. The members of a batch go through the stages side by side.
 #include <utility>
 
-#include "fft/codelets/interleave.hpp"
-#include "fft/codelets/real_codelets.hpp"
-#include "fft/codelets/real_stages.hpp"
+#include "fft/codelets/passes/interleave.hpp"
+#include "fft/codelets/real/codelets.hpp"
+#include "fft/codelets/real/stages.hpp"
 #include "fft/core/measure.hpp"
 #include "fft/core/stages.hpp"
 #include "fft/core/twiddle.hpp"

@@ -1,6 +1,6 @@
 // Complex data with real and imaginary parts in arrays of their own. No codelet works on those: a transform is joined in the
 // work space, transformed there, and taken apart again.
-#include "fft/codelets/real_kernels.hpp"
+#include "fft/codelets/passes/fold.hpp"
 #include "fft/core/move.hpp"
 
 namespace VFFT {

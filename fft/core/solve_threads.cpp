@@ -1,7 +1,7 @@
 // Batches on several threads: each transforms a part of neighbouring members with a plan of its own.
 #include <algorithm>
 
-#include "fft/codelets/interleave.hpp"
+#include "fft/codelets/passes/interleave.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/threads.hpp"
 

@@ -1,7 +1,7 @@
 // A long transform runs as a chain of stages, each one codelet of a small radix over all the data. The chain with its twiddle
 // factors is one block, made at planning and only read afterwards.
 #pragma once
-#include "fft/codelets/codelets.hpp"
+#include "fft/codelets/complex/codelets.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
 

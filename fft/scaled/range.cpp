@@ -1,7 +1,7 @@
 #include "fft/scaled/range.hpp"
 
-#include "fft/codelets/vectors.hpp"
-#include "fft/codelets/wide.hpp"
+#include "fft/codelets/complex/wide.hpp"
+#include "fft/codelets/passes/vectors.hpp"
 
 namespace VFFT {
 namespace {

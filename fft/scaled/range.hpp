@@ -3,7 +3,7 @@
 #pragma once
 #include <type_traits>
 
-#include "fft/codelets/codelets.hpp"
+#include "fft/codelets/complex/codelets.hpp"
 
 namespace VFFT {
 

@@ -1,5 +1,5 @@
 // The search for the largest element takes two passes, between which another thread may change the vector.
-#include "blas/kernel/vector_position.cpp"
+#include "blas/kernel/vectors/position.cpp"
 
 #include "tests/kit/kit.hpp"
 

@@ -4,7 +4,7 @@
 #include <limits>
 #include <type_traits>
 
-#include "blas/kernel/vector.hpp"
+#include "blas/kernel/vectors/vector.hpp"
 #include "tests/blas/rounding.hpp"
 
 using namespace blas;

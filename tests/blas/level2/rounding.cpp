@@ -6,8 +6,8 @@
 #include <limits>
 
 #include "blas/driver/level2.hpp"
-#include "blas/kernel/matrix_vector.hpp"
-#include "blas/kernel/vector.hpp"
+#include "blas/kernel/vectors/matrix_vector.hpp"
+#include "blas/kernel/vectors/vector.hpp"
 
 using namespace rounding;
 

@@ -6,8 +6,8 @@
 #include "blas/driver/gemm.hpp"
 #include "blas/driver/level3.hpp"
 #include "blas/driver/level3_triangular.hpp"
-#include "blas/kernel/reciprocal.hpp"
-#include "blas/kernel/short_product.hpp"
+#include "blas/kernel/products/short_product.hpp"
+#include "blas/kernel/vectors/reciprocal.hpp"
 #include "blas/runtime/settings.hpp"
 #include "include/vblas.h"
 

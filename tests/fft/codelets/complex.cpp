@@ -4,8 +4,8 @@
 #include <limits>
 #include <set>
 
-#include "fft/codelets/batches.hpp"
-#include "fft/codelets/scalar_tables.hpp"
+#include "fft/codelets/complex/batches.hpp"
+#include "fft/codelets/complex/scalar_tables.hpp"
 #include "tests/kit/kit.hpp"
 
 using namespace VFFT;
@@ -264,8 +264,7 @@ void check(const Family& f, int r, i64 sign, i64 l, i64 m, i64 is, i64 os)
                 for (int k = 0; k < r; ++k) expected[(f.dit ? (q * r + k) * l + j : (k * l + j) * m + q) * os + t] = results[k];
             }
 
-    const FftStage stage{
-        nullptr, u64(m), u64(l), u64(is), u64(os), twiddled ? twiddles.data() : nullptr, u64(r), sign, u64(f.together)};
+    const FftStage stage{nullptr, u64(m), u64(l), u64(is), u64(os), twiddled ? twiddles.data() : nullptr, u64(r), sign, u64(f.together)};
     f.codelets->find(r, sign)(&stage, f.in_place ? y : x, y);
     EXPECT_TRUE(equal(y.size(), y, expected) && y.intact())
         << f.name << ", radix " << r << ", sign " << sign << ", l = " << l << ", m = " << m << ", strides " << is << ", " << os;

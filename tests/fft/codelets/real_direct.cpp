@@ -1,5 +1,5 @@
 // The direct codelets of real transforms against the defining sums, in every layout. Compiled once per precision.
-#include "fft/codelets/real_codelets.hpp"
+#include "fft/codelets/real/codelets.hpp"
 
 #include <algorithm>
 #include <cmath>

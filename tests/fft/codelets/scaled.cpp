@@ -1,7 +1,7 @@
 // Stages of scaled transforms against the ordinary ones: the same bits from halves that were multiplied before, in single precision.
 #include <cmath>
 
-#include "fft/codelets/codelets.hpp"
+#include "fft/codelets/complex/codelets.hpp"
 #include "fft/core/twiddle.hpp"
 #include "tests/kit/kit.hpp"
 

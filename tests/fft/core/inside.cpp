@@ -4,8 +4,8 @@
 #include <optional>
 #include <thread>
 
-#include "fft/codelets/batches.hpp"
-#include "fft/codelets/outer_products.hpp"
+#include "fft/codelets/complex/batches.hpp"
+#include "fft/codelets/complex/outer_products.hpp"
 #include "fft/core/convolution.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/threads.hpp"

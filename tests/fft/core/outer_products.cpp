@@ -1,6 +1,6 @@
 // The matrix unit: first stages, the transforms that begin with them, and what a caller has in the unit's registers. Without such a unit
 // most of this is skipped.
-#include "fft/codelets/outer_products.hpp"
+#include "fft/codelets/complex/outer_products.hpp"
 
 #include <sys/prctl.h>
 

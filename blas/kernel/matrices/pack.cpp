@@ -1,0 +1,73 @@
+// A block of a matrix, panel by panel.
+#include "blas/kernel/matrices/pack.hpp"
+
+#include "blas/kernel/matrices/panel.hpp"
+#include "blas/kernel/matrices/panel_copy.hpp"
+
+namespace blas::kernel {
+namespace {
+
+template <class T, class Widths, class X> INLINE void pack(Widths widths, int64_t unit, int64_t steps, int64_t lanes, X x, T* block)
+{
+    for (int64_t width; lanes > 0; lanes -= width, x = x.from(width, 0), block += width * steps) {
+        width = panel_width(widths, unit, lanes);
+        if constexpr (std::is_same_v<T, InParts>) copy_panel(steps, width, x, block, (width + unit - 1) / unit * unit);
+        else copy_panel(steps, width, x, block);
+    }
+}
+
+}  // namespace
+
+template <template <class> class Kind, class T> void pack_inner(int64_t steps, int64_t lanes, const Kind<T>& x, Packed<T>* block)
+{
+    pack(typename Panels<Packed<T>>::Inner(), per_vector<Packed<T>>(), steps, lanes, x, block);
+}
+template <template <class> class Kind, class T> void pack_outer(int64_t steps, int64_t lanes, const Kind<T>& x, Packed<T>* block)
+{
+    pack(typename Panels<Packed<T>>::Outer(), 1, steps, lanes, x, block);
+}
+
+// 16 bits are 16 bits.
+template <class Widths> void pack_bf16(Widths widths, int64_t unit, int64_t steps, int64_t lanes, const Operand<Bf16>& x, Bf16* block)
+{
+    const Operand<Fp16> halves{reinterpret_cast<const Fp16*>(x.first), x.lane_stride, x.step_stride, false};
+    pack(widths, unit, steps, lanes, halves, reinterpret_cast<Fp16*>(block));
+}
+void pack_inner(int64_t steps, int64_t lanes, const Operand<Bf16>& x, Bf16* block)
+{
+    pack_bf16(Panels<float>::Inner(), per_vector<float>(), steps, lanes, x, block);
+}
+void pack_outer(int64_t steps, int64_t lanes, const Operand<Bf16>& x, Bf16* block)
+{
+    pack_bf16(Panels<float>::Outer(), 1, steps, lanes, x, block);
+}
+void widen(int64_t elements, const Bf16* from, float* to)
+{
+    for_each_vector<float>(
+        elements, [](svbool_t at, const Bf16* x, float* y) INLINED { store(at, y, load(at, x)); }, from, to);
+}
+
+template <class T> int64_t inner_panel_lanes() { return Panels<T>::Inner::full * per_vector<T>(); }
+
+#define INSTANTIATE(Kind, T)                                                \
+    template void pack_inner(int64_t, int64_t, const Kind<T>&, Packed<T>*); \
+    template void pack_outer(int64_t, int64_t, const Kind<T>&, Packed<T>*);
+#define FOR_KIND(Kind)        \
+    INSTANTIATE(Kind, float)  \
+    INSTANTIATE(Kind, double) \
+    INSTANTIATE(Kind, Complex<float>) INSTANTIATE(Kind, Complex<double>)
+FOR_KIND(Operand)
+FOR_KIND(MirroredOperand)
+FOR_KIND(TriangularOperand)
+INSTANTIATE(PartsOperand, float)
+INSTANTIATE(PartsOperand, double)
+INSTANTIATE(Operand, Fp16)
+INSTANTIATE(Operand, Bf16)
+INSTANTIATE(Operand, Complex<Fp16>)
+INSTANTIATE(Operand, Complex<Bf16>)
+template int64_t inner_panel_lanes<float>();
+template int64_t inner_panel_lanes<double>();
+template int64_t inner_panel_lanes<Complex<float>>();
+template int64_t inner_panel_lanes<Complex<double>>();
+
+}  // namespace blas::kernel

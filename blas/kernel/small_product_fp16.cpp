@@ -1,4 +1,0 @@
-// Small products in half precision.
-#include "blas/kernel/by_type/small_product.hpp"
-
-INSTANTIATE_KINDS(Fp16, Operand, Operand)

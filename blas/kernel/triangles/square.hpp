@@ -1,0 +1,59 @@
+// The square of a triangle on its diagonal, added to the sums of a register tile: nothing beyond the diagonal is multiplied, since a zero
+// there would turn an infinity of the other matrix into a NaN.
+#pragma once
+#include "blas/kernel/products/matrix_reader.hpp"
+
+namespace blas::kernel {
+namespace {
+
+// The triangle stands on the right. Row s of its N x N square is what step s contributes to the columns; x is that step of the other
+// matrix. `ahead`: later steps contribute to a column, else earlier ones. With `solves`, the sums have the wrong sign, and negative
+// reciprocals stand on the diagonal: each column is multiplied by its own when all others have contributed, and then contributes itself.
+template <int V, int N, bool ahead, bool solves = false, class T, class Sums>
+INLINE void add_square_of_columns(svbool_t last, const T* x, int64_t next, const T* square, Sums sum)
+{
+    using S = Sve<Real<T>>;
+    constexpr int columns = N < quad<T> ? N : quad<T>;  // in a quad
+    const svbool_t some = columns == quad<T> ? S::all() : S::below(0, columns * parts<T>);
+    unroll<N>([&](auto turn) INLINED {
+        constexpr int s = solves && ahead ? N - 1 - turn : turn;
+        constexpr int from = ahead ? 0 : s + solves, to = ahead ? s + !solves : N;  // the columns with a term
+        const T* const row = square + s * N;
+        registers<Vector<T>, V>([&](auto y) INLINED {
+            if constexpr (solves) {
+                const Vector<T> reciprocal = load_repeated(row + s);
+                unroll<V>([&](auto v) INLINED { sum[s * V + v] = y[v] = product<T>(sum[s * V + v], reciprocal); });
+            } else {
+                unroll<V>([&](auto v) INLINED { y[v] = load_rows<V>(last, reals(x), v); });
+                advance(x, next);
+            }
+            unroll<N / columns>([&](auto q) INLINED {
+                constexpr int first = q * columns;
+                if constexpr (first < to && first + columns > from) {
+                    Vector<T> factors;
+                    load_quad<q * 16>(some, reals(row), factors);
+                    unroll<parts<T> * columns>([&](auto k) INLINED {
+                        constexpr int i = k % columns, j = first + i;
+                        if constexpr (j >= from && j < to)
+                            unroll<V>([&](auto v) INLINED { multiply_add<i, k / columns>(T(), sum[j * V + v], y[v], factors); });
+                    });
+                }
+            });
+        });
+    });
+}
+
+// The triangle stands on the left: its rows are lanes, and those beyond the diagonal keep their sums. Both operands are packed.
+template <int V, int N, class T, class Sums> INLINE void add_square_of_rows(bool ahead, int64_t rows, const T* square, const T* x, Sums sum)
+{
+    using S = Sve<Real<T>>;
+    for (int64_t step = 0; step < rows; ++step, square += rows, x += N)
+        unroll<V>([&](auto v) INLINED {
+            const svbool_t before = S::below(v * S::lanes(), (step + ahead) * parts<T>), here = ahead ? before : svnot_z(S::all(), before);
+            const Vector<T> a = svld1_vnum(here, reals(square), v);
+            unroll<N>([&](auto j) INLINED { sum[j * V + v] = add_multiple<T>(here, sum[j * V + v], load_repeated(x + j), a); });
+        });
+}
+
+}  // namespace
+}  // namespace blas::kernel
