@@ -76,64 +76,80 @@ INLINE void transpose_vectors(float16x8_t (&rows)[8][1])
 
 template <u64 bytes> using Vector = std::conditional_t<bytes == 2, float16x8_t, std::conditional_t<bytes == 4, float32x4_t, float64x2_t>>;
 
-// The side of the tiles that a block is made of. Elements smaller than a vector then move in whole vectors.
-template <class T> constexpr int largest_tile = sizeof(T) == 2 ? 8 : 4;
+// Blocks are made of squares, which move in whole vectors if elements are smaller than one. Two squares, one below the other, fill the
+// registers.
+template <class T> constexpr int square = sizeof(T) == 2 ? 8 : 4;
+template <class T> constexpr int tallest = sizeof(T) < 16 ? 2 * square<T> : square<T>;
 
-// Moves a tile of side x side elements; all are loaded before the first is stored.
-template <int side, class T> INLINE void transpose_tile(const T* in, T* out, i64 is, i64 os)
+// Row i of a tile, with consecutive i. Rows of several vectors want an address of their own, since pairs of vectors are loaded and
+// stored at constant distances only; others are as well off with four distances to one address.
+template <int vectors, class T> INLINE T* row(T*& first, i64 stride, int i)
 {
-    if constexpr (sizeof(T) < 16 && side == largest_tile<T>) {
+    constexpr int step = vectors > 1 ? 1 : 4;
+    if (i > 0 && i % step == 0) {
+        first += step * stride;
+        asm("" : "+r"(first));  // else the compiler takes the sum apart again
+    }
+    return first + i % step * stride;
+}
+
+// Moves a tile; all of it is loaded before anything is stored.
+template <int height, int width, class T> INLINE void transpose_tile(const T* in, T* out, i64 is, i64 os)
+{
+    if constexpr (sizeof(T) < 16 && width == square<T>) {
         using Value __attribute__((may_alias, aligned(alignof(T)))) = Vector<sizeof(T)>;
-        constexpr int lanes = 16 / sizeof(T), vectors = side / lanes;
-        Vector<sizeof(T)> rows[side][vectors];
-        unroll<side>([&](auto i) INLINED {
-            unroll<vectors>([&](auto v) INLINED { rows[i][v] = reinterpret_cast<const Value&>(in[i * is + v * lanes]); });
+        constexpr int lanes = 16 / sizeof(T), vectors = width / lanes, squares = height / width;
+        Vector<sizeof(T)> rows[squares][width][vectors];
+        unroll<height>([&](auto i) INLINED {
+            const T* const from = row<vectors>(in, is, i);
+            unroll<vectors>([&](auto v) INLINED { rows[i / width][i % width][v] = reinterpret_cast<const Value&>(from[v * lanes]); });
         });
-        transpose_vectors(rows);
-        unroll<side>([&](auto i) INLINED {
-            unroll<vectors>([&](auto v) INLINED { reinterpret_cast<Value&>(out[i * os + v * lanes]) = rows[i][v]; });
+        unroll<squares>([&](auto s) INLINED { transpose_vectors(rows[s]); });
+        unroll<width>([&](auto j) INLINED {
+            T* const to = row<squares * vectors>(out, os, j);
+            unroll<squares * vectors>([&](auto v) INLINED { reinterpret_cast<Value&>(to[v * lanes]) = rows[v / vectors][j][v % vectors]; });
         });
     } else {
         using Value __attribute__((may_alias, aligned(alignof(T)))) = Word<sizeof(T)>;
-        registers<Value, side * side>([&](auto tile) INLINED {
-            unroll<side>([&](auto i) INLINED {
-                const T* row = in + i * is;
-                asm("" : "+r"(row));  // else the compiler keeps the offset of every element in a register of its own
-                unroll<side>([&](auto j) INLINED { tile[i * side + j] = reinterpret_cast<const Value&>(row[j]); });
+        registers<Value, height * width>([&](auto tile) INLINED {
+            unroll<height>([&](auto i) INLINED {
+                const T* const from = row<width>(in, is, i);
+                unroll<width>([&](auto j) INLINED { tile[i * width + j] = reinterpret_cast<const Value&>(from[j]); });
             });
-            unroll<side>([&](auto j) INLINED {
-                T* row = out + j * os;
-                asm("" : "+r"(row));
-                unroll<side>([&](auto i) INLINED { reinterpret_cast<Value&>(row[i]) = tile[i * side + j]; });
+            unroll<width>([&](auto j) INLINED {
+                T* const to = row<height>(out, os, j);
+                unroll<height>([&](auto i) INLINED { reinterpret_cast<Value&>(to[i]) = tile[i * width + j]; });
             });
         });
     }
 }
 
-// A block in tiles; what they leave over at two edges takes smaller ones, then single elements.
-template <int side, class T> INLINE void transpose_block(const T* in, T* out, i64 rows, i64 cols, i64 is, i64 os)
+// Some rows in tiles. Where one would stand out at an edge, it is moved back and overlaps another.
+template <int height, int width, class T, class Rows> INLINE void transpose_rows(const T* in, T* out, Rows rows, i64 cols, i64 is, i64 os)
 {
-    if constexpr (side > 4)
-        if (rows < side || cols < side) return transpose_block<4>(in, out, rows, cols, is, os);
-    const i64 tiled_rows = rows / side * side, tiled_cols = cols / side * side;
-    for (i64 j = 0; j < tiled_cols; j += side)
-        for (i64 i = 0; i < tiled_rows; i += side) transpose_tile<side>(in + i * is + j, out + j * os + i, is, os);
-    if constexpr (side > 4) {
-        if (tiled_rows < rows) transpose_block<4>(in + tiled_rows * is, out + tiled_rows, rows - tiled_rows, tiled_cols, is, os);
-        if (tiled_cols < cols) transpose_block<4>(in + tiled_cols, out + tiled_cols * os, rows, cols - tiled_cols, is, os);
-    } else {
-        for (i64 i = tiled_rows; i < rows; ++i)
-            for (i64 j = 0; j < tiled_cols; ++j) transpose_tile<1>(in + i * is + j, out + j * os + i, is, os);
-        for (i64 j = tiled_cols; j < cols; ++j)
-            for (i64 i = 0; i < rows; ++i) transpose_tile<1>(in + i * is + j, out + j * os + i, is, os);
+    if constexpr (height > 1)
+        if (rows < height || cols < width) {
+            constexpr int side = height > width ? width : width / 2;
+            return transpose_rows<side, side>(in, out, rows, cols, is, os);
+        }
+    for (i64 j = 0; j < cols; j += width) {
+        const i64 column = std::min(j, cols - width);
+        const T* from = in + column;
+        T* to = out + column * os;
+        i64 left = rows;
+        for (; left >= height; left -= height, from += height * is, to += height) transpose_tile<height, width>(from, to, is, os);
+        if (left > 0) transpose_tile<height, width>(from - (height - left) * is, to - (height - left), is, os);
     }
 }
 
 // out[j*os + i] = in[i*is + j] for i < rows, j < cols.
 template <class T> void transpose(const T* in, T* out, i64 rows, i64 cols, i64 is, i64 os)
 {
-    constexpr i64 block = 16;
-    if (rows > block && rows >= cols) {  // halving the longer side until a block fits the cache is fast at every size
+    // Halving the longer side until a block fits the caches is fast at every size. In the first one there has to be a line of each of 16
+    // rows, whose distance may be a power of two; the lines that are written are finished at once.
+    constexpr i64 block = 64;
+    constexpr std::integral_constant<i64, 16> together;
+    if (rows > block && rows >= cols) {
         const i64 half = (rows / 2 + block - 1) / block * block;
         transpose(in, out, half, cols, is, os);
         transpose(in + half * is, out + half, rows - half, cols, is, os);
@@ -141,7 +157,11 @@ template <class T> void transpose(const T* in, T* out, i64 rows, i64 cols, i64 i
         const i64 half = (cols / 2 + block - 1) / block * block;
         transpose(in, out, rows, half, is, os);
         transpose(in + half, out + half * os, rows, cols - half, is, os);
-    } else transpose_block<largest_tile<T>>(in, out, rows, cols, is, os);
+    } else {
+        for (; rows >= together; rows -= together, in += together * is, out += together)
+            transpose_rows<tallest<T>, square<T>>(in, out, together, cols, is, os);
+        if (rows > 0) transpose_rows<tallest<T>, square<T>>(in, out, rows, cols, is, os);
+    }
 }
 
 }  // namespace VFFT
