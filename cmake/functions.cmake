@@ -1,10 +1,14 @@
 # What the folders' own CMakeLists.txt are written with.
 
-# arx_room(NAME folder [SVE]): an object library of every source in a folder, or in some (folder/*). SVE code is compiled as such, the rest
-# for any 64-bit Arm processor.
-function(arx_room name folder)
-    cmake_parse_arguments(PARSE_ARGV 2 arg "SVE" "" "OPTIONS")
-    file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.S)
+# arx_room(NAME folder... [SVE] [OPTIONS option...]): an object library of every source in some folders. SVE code is compiled as such,
+# the rest for any 64-bit Arm processor.
+function(arx_room name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "SVE" "" "OPTIONS")
+    set(patterns "")
+    foreach(folder ${arg_UNPARSED_ARGUMENTS})
+        list(APPEND patterns ${folder}/*.cpp ${folder}/*.S)
+    endforeach()
+    file(GLOB sources CONFIGURE_DEPENDS ${patterns})
     add_library(${name} OBJECT ${sources})
     if(arg_SVE)
         target_compile_options(${name} PRIVATE -march=armv8.3-a+sve)

@@ -11,7 +11,7 @@
 namespace VFFT {
 
 #define SOLVER(function, ...) bool function(FftPlan& plan);
-#include "fft/core/solvers.def"
+#include "fft/solvers/solvers.def"
 #undef SOLVER
 
 namespace {
@@ -36,7 +36,7 @@ struct Entry {
 
 constexpr Entry solvers[] = {
 #define SOLVER(function, ...) {#function, is_here(u32{__VA_ARGS__}) ? function : nullptr, u32{__VA_ARGS__}},
-#include "fft/core/solvers.def"
+#include "fft/solvers/solvers.def"
 };
 
 constexpr Entry last_resort = {nullptr, solve_overlay, overlay};

@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "fft/core/vupl.hpp"
+#include "fft/mpi/vupl.hpp"
 
 namespace VFFT {
 namespace {

@@ -7,9 +7,9 @@
 #include <memory>
 #include <vector>
 
-#include "fft/core/vupl.hpp"
 #include "fft/mpi/layout.hpp"
 #include "fft/mpi/mpi.hpp"
+#include "fft/mpi/vupl.hpp"
 
 namespace VFFT {
 

@@ -1,5 +1,5 @@
 // The exported functions of scaled transforms. They exist in half precision only.
-#include "fft/core/request.hpp"
+#include "fft/interface/request.hpp"
 #include "include/vfft.h"
 
 using namespace VFFT;

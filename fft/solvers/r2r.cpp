@@ -4,8 +4,8 @@
 
 #include "fft/codelets/passes/r2r.hpp"
 #include "fft/core/move.hpp"
-#include "fft/core/real_direct.hpp"
 #include "fft/core/twiddle.hpp"
+#include "fft/solvers/real_direct.hpp"
 
 namespace VFFT {
 namespace {

@@ -1,7 +1,7 @@
 // The exported planning and execution functions. Every planning function ends in plan_problem.
 #include <algorithm>
 
-#include "fft/core/request.hpp"
+#include "fft/interface/request.hpp"
 #include "include/vfft.h"
 
 namespace VFFT {

@@ -1,4 +1,4 @@
-#include "fft/core/request.hpp"
+#include "fft/interface/request.hpp"
 
 #include <algorithm>
 

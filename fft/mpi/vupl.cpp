@@ -1,4 +1,4 @@
-#include "fft/core/vupl.hpp"
+#include "fft/mpi/vupl.hpp"
 
 #include <dlfcn.h>
 
