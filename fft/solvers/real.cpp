@@ -114,13 +114,13 @@ void execute_r2c_hartley(const FftPlan& plan, const Real* in, Cpx* out)
 {
     const Scratch scratch(plan);
     plan.children[0].run(in, scratch);
-    hartley_to_spectrum(scratch, out, plan.dims[0].n);
+    hartley_to_spectrum({plan.dims[0].n}, scratch, &out->re);
 }
 
 void execute_c2r_hartley(const FftPlan& plan, const Cpx* in, Real* out)
 {
     const Scratch scratch(plan);
-    spectrum_to_hartley(in, scratch, plan.dims[0].n);
+    spectrum_to_hartley({plan.dims[0].n}, &in->re, scratch);
     plan.children[0].run(scratch, out);
 }
 

@@ -62,22 +62,6 @@ bool plan_pairs(FftPlan& pairs)
            fft_planner_plan(pairs);
 }
 
-// ---- Reals to reals: a few columns at a time become rows, so that memory is read and written by whole cache lines ----
-
-void execute_r2r_columns(const FftPlan& plan, const Real* in, Real* out)
-{
-    const auto [n, is, os] = plan.dims[0];
-    const i64 howmany = plan.howmany[0].n, block = plan.children[0].howmany[0].n;
-    const Scratch scratch(plan);
-    Real* const rows = scratch;
-    for (i64 t = 0; t < howmany; t += block) {
-        const i64 count = std::min(block, howmany - t);
-        transpose(in + t, rows, n, count, is, n);
-        plan.children[count < block].run(rows, rows);
-        transpose(rows, out + t, count, n, n, os);
-    }
-}
-
 }  // namespace
 
 bool solve_problem_real_many_neighbours(FftPlan& plan)
@@ -103,18 +87,6 @@ bool solve_problem_real_many_neighbours(FftPlan& plan)
     if (howmany % 2 == 0) return true;
     child(plan, k).single();
     return fft_planner_plan(plan.children[k]);
-}
-
-bool solve_problem_r2r_many_block_col_col(FftPlan& plan)
-{
-    if (!are_columns(plan) || plan.kind != Kind::r2r) return false;
-    const i64 n = plan.dims[0].n, howmany = plan.howmany[0].n;
-    const i64 block = std::min(howmany, 2 * in_cache_lines * std::max<i64>(256 / n, 1)), rest = howmany % block;
-    if (!plan.create_work(block * n * sizeof(Real)) || !fft_plan_create_children(plan, rest ? 2 : 1)) return false;
-    for (int k = 0; k < plan.child_count; ++k)
-        child(plan, k).shape({n, 1, 1}).batch({k == 0 ? block : rest, n, n}).on(plan.work, plan.work);
-    plan.install<execute_r2r_columns>("execute_r2r_many_block_col_col");
-    return fft_plan_children(plan);
 }
 
 }  // namespace VFFT

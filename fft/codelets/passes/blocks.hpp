@@ -84,19 +84,21 @@ template <class Lane> struct Blocks {
         write(last - (count - 1), count, reversed(re, count), reversed(im, count));
     }
 
+    static INLINE V dup(Lane value) { return Sve<Lane>::dup(value); }
+    static INLINE V negative(V a) { return svneg_x(all(), a); }
     static INLINE V add(V a, V b) { return svadd_x(all(), a, b); }
     static INLINE V sub(V a, V b) { return svsub_x(all(), a, b); }
     static INLINE V mul(V a, V b) { return svmul_x(all(), a, b); }
     static INLINE V fma(V s, V a, V b) { return svmla_x(all(), s, a, b); }  // s + a b
     static INLINE V fms(V s, V a, V b) { return svmls_x(all(), s, a, b); }  // s - a b
-    static INLINE V half(V a) { return svmul_x(all(), a, Sve<Lane>::dup(Lane(0.5))); }
+    static INLINE V half(V a) { return svmul_x(all(), a, dup(Lane(0.5))); }
 
     // Calls step(k, count) for the blocks of elements first to last.
     template <class Step> static INLINE void each(i64 first, i64 last, Step step)
     {
-        const i64 whole = size();
+        const i64 whole = size(), last_whole = last + 1 - whole;
         i64 k = first;
-        for (; k + whole <= last + 1; k += whole) step(k, whole);
+        for (; k <= last_whole; k += whole) step(k, whole);
         if (k <= last) step(k, last + 1 - k);
     }
 

@@ -48,9 +48,16 @@ double weight(unsigned kind, int n, int j, int k)
 Values transform(const Values& x, unsigned kind)
 {
     const int n = x.size();
+    static std::vector<double> weights;  // of the last kind and length
+    static unsigned last_kind = kinds;
+    if (weights.size() != x.size() * n || last_kind != kind) {
+        weights.clear(), last_kind = kind;
+        for (int k = 0; k < n; ++k)
+            for (int j = 0; j < n; ++j) weights.push_back(weight(kind, n, j, k));
+    }
     Values y(n);
     for (int k = 0; k < n; ++k)
-        for (int j = 0; j < n; ++j) y[k] += weight(kind, n, j, k) * x[j];
+        for (int j = 0; j < n; ++j) y[k] += weights[k * n + j] * x[j].real();
     return y;
 }
 
@@ -110,7 +117,10 @@ TYPED_TEST(Reals, DimensionsAndColumns)
     const unsigned mixed[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT11, ARX_FFT_R2HC};
     check<TypeParam>({5, 6}, mixed, 1, rows({5, 6}), rows({5, 6}));
     check<TypeParam>({4, 3, 8}, mixed, 2, columns({4, 3, 8}, 2), rows({4, 3, 8}));
-    for (unsigned kind = 0; kind < kinds; ++kind) check<TypeParam>({12}, &kind, 48, columns({12}, 48), columns({12}, 48));
+    // Columns go together in blocks, of which the last one may be smaller or take one column more.
+    for (const auto& [n, howmany] : {std::pair(12, 48), {50, 2}, {101, 3}, {399, 20}, {401, 33}})
+        for (unsigned kind = 0; kind < kinds; ++kind)
+            check<TypeParam>({n}, &kind, howmany, columns({n}, howmany, 1, 5), columns({n}, howmany, 1, 5), n % 2);
 }
 
 TYPED_TEST(Reals, RefuseWhatHasNoTransform)
