@@ -17,8 +17,9 @@ constexpr unsigned kinds = ARX_FFT_RODFT11 + 1;
 // What sample j adds to result k of a transform of length n.
 double weight(unsigned kind, int n, int j, int k)
 {
-    const double turn = 2 * M_PI / n, sign = k % 2 ? -1 : 1;
-    const double wave = turn * (j * k % n);
+    const auto part = [](int turns, int whole) { return 2 * M_PI * (turns % whole) / whole; };
+    const double sign = k % 2 ? -1 : 1, wave = part(j * k, n);
+    const int odd_j = 2 * j + 1, odd_k = 2 * k + 1;
     switch (kind) {
         case ARX_FFT_R2HC:
             return 2 * k <= n ? std::cos(wave) : std::sin(wave);  // the angle of bin n-k is that of bin k backwards
@@ -27,21 +28,21 @@ double weight(unsigned kind, int n, int j, int k)
         case ARX_FFT_DHT:
             return std::cos(wave) + std::sin(wave);
         case ARX_FFT_REDFT00:
-            return j == 0 ? 1 : j == n - 1 ? sign : 2 * std::cos(M_PI * j * k / (n - 1));
+            return j == 0 ? 1 : j == n - 1 ? sign : 2 * std::cos(part(j * k, 2 * (n - 1)));
         case ARX_FFT_REDFT10:
-            return 2 * std::cos(M_PI * (2 * j + 1) * k / (2 * n));
+            return 2 * std::cos(part(odd_j * k, 4 * n));
         case ARX_FFT_REDFT01:
-            return j == 0 ? 1 : 2 * std::cos(M_PI * j * (2 * k + 1) / (2 * n));
+            return j == 0 ? 1 : 2 * std::cos(part(j * odd_k, 4 * n));
         case ARX_FFT_REDFT11:
-            return 2 * std::cos(M_PI * (2 * j + 1) * (2 * k + 1) / (4 * n));
+            return 2 * std::cos(part(odd_j * odd_k, 8 * n));
         case ARX_FFT_RODFT00:
-            return 2 * std::sin(M_PI * (j + 1) * (k + 1) / (n + 1));
+            return 2 * std::sin(part((j + 1) * (k + 1), 2 * (n + 1)));
         case ARX_FFT_RODFT10:
-            return 2 * std::sin(M_PI * (2 * j + 1) * (k + 1) / (2 * n));
+            return 2 * std::sin(part(odd_j * (k + 1), 4 * n));
         case ARX_FFT_RODFT01:
-            return j == n - 1 ? sign : 2 * std::sin(M_PI * (j + 1) * (2 * k + 1) / (2 * n));
+            return j == n - 1 ? sign : 2 * std::sin(part((j + 1) * odd_k, 4 * n));
         default:
-            return 2 * std::sin(M_PI * (2 * j + 1) * (2 * k + 1) / (4 * n));
+            return 2 * std::sin(part(odd_j * odd_k, 8 * n));
     }
 }
 
