@@ -46,6 +46,10 @@ template <int lane, int turn> INLINE void add_turned_by_element(svfloat64_t& sum
 }
 
 // sum += a b
+INLINE void accumulate(svbool_t lanes, svfloat16_t& sum, svfloat16_t a, svfloat16_t b)
+{
+    asm("fmla %0.h, %1/m, %2.h, %3.h" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b));
+}
 INLINE void accumulate(svbool_t lanes, svfloat32_t& sum, svfloat32_t a, svfloat32_t b)
 {
     asm("fmla %0.s, %1/m, %2.s, %3.s" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b));
@@ -54,7 +58,15 @@ INLINE void accumulate(svbool_t lanes, svfloat64_t& sum, svfloat64_t a, svfloat6
 {
     asm("fmla %0.d, %1/m, %2.d, %3.d" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b));
 }
+INLINE void subtract(svbool_t lanes, svfloat32_t& sum, svfloat32_t a, svfloat32_t b)
+{
+    asm("fmls %0.s, %1/m, %2.s, %3.s" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b));
+}
 // The same for complex numbers, half of a product at a time.
+template <int turn> INLINE void accumulate_turned(svbool_t lanes, svfloat16_t& sum, svfloat16_t a, svfloat16_t b)
+{
+    asm("fcmla %0.h, %1/m, %2.h, %3.h, #%4" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b), "i"(turn * 90));
+}
 template <int turn> INLINE void accumulate_turned(svbool_t lanes, svfloat32_t& sum, svfloat32_t a, svfloat32_t b)
 {
     asm("fcmla %0.s, %1/m, %2.s, %3.s, #%4" : "+w"(sum) : "Upl"(lanes), "w"(a), "w"(b), "i"(turn * 90));
@@ -102,6 +114,10 @@ INLINE void load_quad_at(svbool_t places, const double* b, long offset, svfloat6
 }
 
 // y = the vector at b + index. The compiler would compute most such addresses beforehand, when many vectors share an index.
+INLINE void load_at(svbool_t lanes, const __fp16* b, long index, svfloat16_t& y)
+{
+    asm volatile("ld1h %0.h, %1/z, [%2, %3, lsl #1]" : "=w"(y) : "Upl"(lanes), "r"(b), "r"(index) : "memory");
+}
 INLINE void load_at(svbool_t lanes, const float* b, long index, svfloat32_t& y)
 {
     asm volatile("ld1w %0.s, %1/z, [%2, %3, lsl #2]" : "=w"(y) : "Upl"(lanes), "r"(b), "r"(index) : "memory");

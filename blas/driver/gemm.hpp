@@ -1,10 +1,6 @@
 // C = alpha A B + beta C.
 #pragma once
-#include <algorithm>
-
-#include "blas/kernel/products/small_product.hpp"
-#include "blas/runtime/settings.hpp"
-#include "simd/registers.hpp"
+#include "blas/driver/way.hpp"
 
 namespace blas::driver {
 
@@ -20,28 +16,6 @@ template <class T> struct Block {
 // C = beta C: cleared without being read for beta = 0, left alone for beta = 1.
 template <class T> void scale(Wide<T> beta, const Block<T>& c);
 
-// Whether there is a kernel that reads numbers X where they lie: not if they change their type on the way.
-template <class X, class T> constexpr bool readable = std::is_same_v<X, T> && (std::is_same_v<T, Wide<T>> || std::is_same_v<T, Fp16>);
-
-// Small matrices are multiplied where they lie, and the sooner packed if some must be copied even so. They fit one block, so their sums
-// aren't cut.
-template <template <class> class A, template <class> class B, class X, class T>
-INLINE bool is_small(int64_t k, const A<X>& a, const B<X>& b, const Block<T>& c)
-{
-    const GemmBlocking& size = blocking<X>();
-    const int64_t longest = kernel::lies_ready(a, b) ? 64 : 32;
-    return std::max({c.m, c.n, k}) <= longest && c.m <= size.p && k <= size.q && c.n <= size.r;
-}
-
-// The ways to a product. If C has few rows or few columns, the long operand is read where it lies, with vectors along its lanes or along
-// its steps. Small matrices are both read in place, others are both packed, block by block.
-//
-// An element of C has the same bits whichever way it is made, with two exceptions: by steps its sum is made of several ones, and in a
-// complex C with few rows the two terms of an imaginary part change places.
-enum class Way { in_place, by_lanes, by_steps, blocked };
-template <template <class> class A, template <class> class B, class X, class T>
-Way way(int64_t k, const A<X>& a, const B<X>& b, const Block<T>& c);
-
 template <template <class> class A, template <class> class B, class X, class T>
 bool multiply_large(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T> beta, const Block<T>& c);
 
@@ -51,7 +25,7 @@ template <template <class> class A, template <class> class B, class X, class T>
 INLINE bool gemm(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T> beta, const Block<T>& c)
 {
     if constexpr (readable<X, T>)
-        if (is_small(k, a, b, c)) {
+        if (is_small(c.m, c.n, k, a, b)) {
             kernel::multiply_in_place<A<T>, B<T>, T>({c.m, c.n, k, a, b, c.first, c.ld, narrow<T>(alpha), narrow<T>(beta)});
             return true;
         }
@@ -59,11 +33,8 @@ INLINE bool gemm(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T>
 }
 
 // The same by lanes or by steps.
-template <class T>
-bool short_gemm(Way way, int64_t k, T alpha, const kernel::Operand<T>& a, const kernel::Operand<T>& b, T beta, const Block<T>& c);
-
 template <class X, class T> bool short_gemm(
-    int64_t k, Wide<T> alpha, const kernel::Operand<X>& a, const kernel::Operand<X>& b, Wide<T> beta, const Block<T>& c);  // of 16 bits
+    Way way, int64_t k, Wide<T> alpha, const kernel::Operand<X>& a, const kernel::Operand<X>& b, Wide<T> beta, const Block<T>& c);
 
 // The same for a complex type with three real products in place of four, which rounds differently.
 template <class T> bool gemm3m(int64_t k, T alpha, const kernel::Operand<T>& a, const kernel::Operand<T>& b, T beta, const Block<T>& c);

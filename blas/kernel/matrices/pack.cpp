@@ -27,19 +27,13 @@ template <template <class> class Kind, class T> void pack_outer(int64_t steps, i
     pack(typename Panels<Packed<T>>::Outer(), 1, steps, lanes, x, block);
 }
 
-// 16 bits are 16 bits.
-template <class Widths> void pack_bf16(Widths widths, int64_t unit, int64_t steps, int64_t lanes, const Operand<Bf16>& x, Bf16* block)
-{
-    const Operand<Fp16> halves{reinterpret_cast<const Fp16*>(x.first), x.lane_stride, x.step_stride, false};
-    pack(widths, unit, steps, lanes, halves, reinterpret_cast<Fp16*>(block));
-}
 void pack_inner(int64_t steps, int64_t lanes, const Operand<Bf16>& x, Bf16* block)
 {
-    pack_bf16(Panels<float>::Inner(), per_vector<float>(), steps, lanes, x, block);
+    pack(Panels<float>::Inner(), per_vector<float>(), steps, lanes, x, block);
 }
 void pack_outer(int64_t steps, int64_t lanes, const Operand<Bf16>& x, Bf16* block)
 {
-    pack_bf16(Panels<float>::Outer(), 1, steps, lanes, x, block);
+    pack(Panels<float>::Outer(), 1, steps, lanes, x, block);
 }
 void widen(int64_t elements, const Bf16* from, float* to)
 {

@@ -129,10 +129,24 @@ template <class T, class X> INLINE void copy_panel(int64_t steps, int64_t width,
 {
     copy_panel(steps, width, x, panel, width);
 }
-INLINE void copy_panel(int64_t steps, int64_t width, const Operand<Complex<Fp16>>& x, Complex<Fp16>* panel)
+template <class T> INLINE void copy_pairs(int64_t steps, int64_t width, const Operand<T>& x, T* panel)
 {
     const PairOfHalves pairs{{reinterpret_cast<const float*>(x.first), x.lane_stride, x.step_stride, x.conjugate}};
     copy_panel(steps, width, pairs, reinterpret_cast<float*>(panel));
+}
+INLINE void copy_panel(int64_t steps, int64_t width, const Operand<Complex<Fp16>>& x, Complex<Fp16>* panel)
+{
+    copy_pairs(steps, width, x, panel);
+}
+// bf16 numbers that stay such: 16 bits are 16 bits.
+INLINE void copy_panel(int64_t steps, int64_t width, const Operand<Complex<Bf16>>& x, Complex<Bf16>* panel)
+{
+    copy_pairs(steps, width, x, panel);
+}
+INLINE void copy_panel(int64_t steps, int64_t width, const Operand<Bf16>& x, Bf16* panel)
+{
+    const Operand<Fp16> halves{reinterpret_cast<const Fp16*>(x.first), x.lane_stride, x.step_stride, false};
+    copy_panel(steps, width, halves, reinterpret_cast<Fp16*>(panel));
 }
 // In a step with room for `places` lanes. The parts of a conjugate y are exchanged, which makes i conj(y) of it without a change of
 // sign; who adds up the products takes the i out again.

@@ -56,29 +56,90 @@ template <int bytes> INLINE void prefetch_next(const void* rows)
         [&](auto i) INLINED { __builtin_prefetch(static_cast<const char*>(rows) + 2 * bytes - 1 - i * line); });
 }
 
+// A vector of results in a row of C. Numbers of 16 bits pass through lanes of 32, complex halves as pairs.
+template <class T> INLINE auto load_row(svbool_t at, const T* c, int64_t ldc) { return svld1_gather_index(at, reals(c), places(T(), ldc)); }
+template <class T> INLINE void store_row(svbool_t at, T* c, int64_t ldc, Vector<T> x)
+{
+    svst1_scatter_index(at, reals(c), places(T(), ldc), x);
+}
+INLINE auto load_row(svbool_t at, const Complex<Fp16>* c, int64_t ldc)
+{
+    return svreinterpret_f16(load_row(at, reinterpret_cast<const float*>(c), ldc));
+}
+INLINE void store_row(svbool_t at, Complex<Fp16>* c, int64_t ldc, svfloat16_t x)
+{
+    store_row(at, reinterpret_cast<float*>(c), ldc, svreinterpret_f32(x));
+}
+INLINE auto load_row(svbool_t at, const Fp16* c, int64_t ldc)
+{
+    const svint32_t place = places(float(), ldc);
+    const svuint32_t first = svld1uh_gather_index_u32(svunpklo(at), bits(c), place),
+                     second = svld1uh_gather_index_u32(svunpkhi(at), bits(c + svcntw() * ldc), place);
+    return svuzp1(svreinterpret_f16(first), svreinterpret_f16(second));
+}
+INLINE void store_row(svbool_t at, Fp16* c, int64_t ldc, svfloat16_t x)
+{
+    const svint32_t place = places(float(), ldc);
+    svst1h_scatter_index(svunpklo(at), bits(c), place, svunpklo(svreinterpret_u16(x)));
+    svst1h_scatter_index(svunpkhi(at), bits(c + svcntw() * ldc), place, svunpkhi(svreinterpret_u16(x)));
+}
+template <class T>
+requires std::is_same_v<Real<T>, Bf16> INLINE auto load_row(svbool_t at, const T* c, int64_t ldc)
+{
+    return svreinterpret_f32(svlsl_x(at, svld1uh_gather_index_u32(at, bits(reals(c)), places(Wide<T>(), ldc)), 16));
+}
+template <class T>
+requires std::is_same_v<Real<T>, Bf16> INLINE void store_row(svbool_t at, T* c, int64_t ldc, svfloat32_t x)
+{
+    svst1h_scatter_index(at, bits(reals(c)), places(Wide<T>(), ldc), nearest_bf16(at, x));
+}
+
+// Which places count of result number i of a column, when `last` are those of its last vector of sums, the one that may be partial.
+template <class P, class T, int V> INLINE svbool_t places_of_result(int i, svbool_t last, int64_t rows)
+{
+    using S = Sve<Real<Arithmetic<P, T>>>;
+    if (i / results<P, T> < V - 1) return S::all();
+    return results<P, T> == 1 ? last : S::below(i * S::lanes(), rows * parts<T>);
+}
+
 // C += alpha times the sums of a tile, or C = alpha times them with `replace`.
 template <class P, class T, int V, int N, class Sums>
-INLINE void add_tile(svbool_t active, int64_t rows, Sums sum, Wide<T> alpha, T* c, int64_t ldc, bool replace, Conjugate conjugate)
+INLINE void add_tile(svbool_t last, int64_t rows, Sums sum, Wide<T> alpha, T* c, int64_t ldc, bool replace, Conjugate conjugate)
 {
     using A = Arithmetic<P, T>;
-    using S = Sve<Real<A>>;
     constexpr int count = V * results<P, T>, bytes = count * 32 * sizeof(T) / sizeof(A);  // of 256-bit vectors
     const Vector<A> factor = repeat(narrow<A>(alpha));
-    const auto here = [&](int i) INLINED {
-        return results<P, T> == 1 ? active : V > 1 ? S::all() : S::below(i * S::lanes(), rows * parts<T>);
-    };
+    const auto here = [&](int i) INLINED { return places_of_result<P, T, V>(i, last, rows); };
     unroll<N>([&](auto j) INLINED {
         if (V > 1) prefetch_next<bytes>(c);
         registers<Vector<A>, count>([&](auto x) INLINED {
             unroll<count>([&](auto i) INLINED {
                 const Vector<A> old = load_result<Real<A>>(replace ? svpfalse() : here(i), reals(c), i);
                 x[i] = add_multiple<SumOf<P, T>>(
-                    here(i), old, factor, result<P, T, V * N>(sum, j * V + i / results<P, T>, i % results<P, T>, conjugate));
+                    Sve<Real<A>>::all(), old, factor, result<P, T, V * N>(sum, j * V + i / results<P, T>, i % results<P, T>, conjugate));
             });
             asm volatile("" : "+r"(c) : : "memory");
             unroll<count>([&](auto i) INLINED { store_result<Real<A>>(here(i), reals(c), i, x[i]); });
         });
         c += ldc;
+    });
+}
+
+// The same if the lanes of a tile are columns of C: a vector of results belongs to one of N rows.
+template <class P, class T, int V, int N, class Sums>
+INLINE void add_tile_across(svbool_t last, int64_t columns, Sums sum, Wide<T> alpha, T* c, int64_t ldc, bool replace, Conjugate conjugate)
+{
+    using A = Arithmetic<P, T>;
+    const Vector<A> factor = repeat(narrow<A>(alpha));
+    unroll<V * results<P, T>>([&](auto i) INLINED {
+        const svbool_t here = places_of_result<P, T, V>(i, last, columns), read = replace ? svpfalse() : here;
+        T* to = c;
+        unroll<N>([&](auto j) INLINED {
+            const Vector<A> sums = result<P, T, V * N>(sum, j * V + i / results<P, T>, i % results<P, T>, conjugate);
+            store_row(here, to, ldc, add_multiple<SumOf<P, T>>(Sve<Real<A>>::all(), load_row(read, to, ldc), factor, sums));
+            advance(to, 1);
+        });
+        advance(c, per_vector<A>() * ldc);
     });
 }
 

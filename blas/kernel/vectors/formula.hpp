@@ -36,12 +36,13 @@ INLINE uint16_t* bits(Bf16* x) { return &x->bits; }
 INLINE svfloat32_t load(svbool_t lanes, const Fp16* x) { return svcvt_f32_x(lanes, svreinterpret_f16(svld1uh_u32(lanes, bits(x)))); }
 INLINE svfloat32_t load(svbool_t lanes, const Bf16* x) { return svreinterpret_f32(svlsl_x(lanes, svld1uh_u32(lanes, bits(x)), 16)); }
 INLINE void store(svbool_t lanes, Fp16* x, svfloat32_t value) { svst1h(lanes, bits(x), svreinterpret_u32(svcvt_f16_x(lanes, value))); }
-// The nearest bf16 number, of two the even one. A NaN stays one, because it comes from bf16 numbers: its lower half is empty.
-INLINE void store(svbool_t lanes, Bf16* x, svfloat32_t value)
+// The bits of the nearest bf16 numbers, of two the even one. A NaN stays one, because it comes from bf16 numbers: its lower half is empty.
+INLINE svuint32_t nearest_bf16(svbool_t lanes, svfloat32_t value)
 {
     const svuint32_t number = svreinterpret_u32(value), odd = svand_x(lanes, svlsr_x(lanes, number, 16), 1);
-    svst1h(lanes, bits(x), svlsr_x(lanes, svadd_x(lanes, svadd_x(lanes, number, 0x7fff), odd), 16));
+    return svlsr_x(lanes, svadd_x(lanes, svadd_x(lanes, number, 0x7fff), odd), 16);
 }
+INLINE void store(svbool_t lanes, Bf16* x, svfloat32_t value) { svst1h(lanes, bits(x), nearest_bf16(lanes, value)); }
 
 // Lanes beyond the last element are computed too, but never stored.
 INLINE float multiply(float a, float b) { return a * b; }

@@ -222,8 +222,7 @@ TEST(GemmWays, AreChosenByShape)
     const auto way = [](Op op_a, Op op_b, int m, int n, int k, auto type, int64_t ld = 200) {
         using T = decltype(type);
         const T* const none = nullptr;
-        return driver::way(
-            k, kernel::left_operand(op_a, none, ld), kernel::right_operand(op_b, none, ld), driver::Block<T>{m, n, nullptr, ld});
+        return driver::way<Wide<T>>(m, n, k, kernel::left_operand(op_a, none, ld), kernel::right_operand(op_b, none, ld), ld);
     };
     constexpr auto N = Op::none, T = Op::transpose, R = Op::conjugate;
     using enum driver::Way;
@@ -257,6 +256,24 @@ TEST(GemmWays, AreChosenByShape)
     EXPECT_EQ(way(T, N, 300, 8, 255, 1.), blocked);
     EXPECT_EQ(way(T, N, 300, 9, 400, 1.), blocked);
     EXPECT_EQ(way(T, N, 8, 300, 256, 1.), by_steps);
+
+    // Of 16-bit numbers, whose type makes no difference.
+    const auto expect_ways = [&](auto type) {
+        EXPECT_EQ(way(N, N, 300, 12, 5, type), by_lanes);
+        EXPECT_EQ(way(N, N, 300, 13, 5, type), blocked);
+        EXPECT_EQ(way(N, T, 12, 300, 5, type), by_lanes);
+        EXPECT_EQ(way(N, T, 13, 300, 5, type), blocked);
+        EXPECT_EQ(way(N, N, 64, 12, 4, type), by_lanes);
+        EXPECT_EQ(way(N, N, 63, 12, 4, type), blocked);
+        EXPECT_EQ(way(T, N, 300, 7, 336, type), by_steps);
+        EXPECT_EQ(way(T, N, 300, 7, 335, type), blocked);
+        EXPECT_EQ(way(T, N, 300, 8, 999, type), blocked);
+        EXPECT_EQ(way(N, N, 7, 300, 336, type), by_steps);
+    };
+    expect_ways(Fp16());
+    expect_ways(Bf16());
+    expect_ways(Complex<Fp16>());
+    expect_ways(Complex<Bf16>());
 
     const GemmBlocking size = settings.d;
     settings.d = {24, 48, 36};

@@ -1,59 +1,34 @@
 // The register tile with one operand that isn't packed: vectors of its lanes come from the matrix, one column further with every step.
+// Only the load of that operand knows how it is stored, and only the end what C consists of.
 #include <algorithm>
 
-#include "blas/kernel/matrices/panel_copy.hpp"
 #include "blas/kernel/products/matrix_reader.hpp"
+#include "blas/kernel/products/result.hpp"
 #include "blas/kernel/products/short_product.hpp"
 
 namespace blas::kernel {
 namespace {
 
-template <class T> constexpr int widest = Panels<T>::Outer::full;
+template <class P> constexpr int widest = Panels<P>::Outer::full;
 
 // Few columns leave registers for tall tiles, which read more of each column in one go.
-constexpr int height(int columns) { return std::min({8, 24 / columns, 31 / (columns + 1)}); }
-
-// Adds the tile that starts at c, column by column or row by row: a vector of sums belongs to one row if the lanes are the columns of C.
-template <class T, int V, int N, class Sums> INLINE void add_to_columns(const ShortResult<T>& r, svbool_t last, Sums sum, T* c)
+template <class P> constexpr int height(int columns)
 {
-    const Vector<T> alpha = repeat(r.alpha);
-    const svbool_t all = Sve<Real<T>>::all(), kept = r.replace ? svpfalse() : all, kept_last = r.replace ? svpfalse() : last;
-    const int64_t ldc = r.ldc;
-    unroll<N>([&](auto j) INLINED {
-        unroll<V>([&](auto v) INLINED {
-            const Vector<T> old = svld1_vnum(v < V - 1 ? kept : kept_last, reals(c), v);
-            svst1_vnum(v < V - 1 ? all : last, reals(c), v, add_multiple<T>(all, old, alpha, sum[j * V + v]));
-        });
-        advance(c, ldc);
-    });
-}
-template <class T, int V, int N, class Sums> INLINE void add_to_rows(const ShortResult<T>& r, svbool_t last, Sums sum, T* c)
-{
-    const Vector<T> alpha = repeat(r.alpha);
-    const svbool_t all = Sve<Real<T>>::all(), kept = r.replace ? svpfalse() : all, kept_last = r.replace ? svpfalse() : last;
-    const auto along_row = places(T(), r.ldc);
-    const int64_t next = per_vector<T>() * r.ldc;
-    unroll<V>([&](auto v) INLINED {
-        T* to = c;
-        unroll<N>([&](auto j) INLINED {
-            const Vector<T> old = svld1_gather_index(v < V - 1 ? kept : kept_last, reals(to), along_row);
-            svst1_scatter_index(v < V - 1 ? all : last, reals(to), along_row, add_multiple<T>(all, old, alpha, sum[j * V + v]));
-            advance(to, 1);
-        });
-        advance(c, next);
-    });
+    const int vectors = columns * sums<P>;
+    return std::max(1, std::min({8, 24 / vectors, 31 / (vectors + planes<P>)}));
 }
 
-template <class T, int N> [[gnu::noinline]] void add_columns(
-    int64_t steps, int64_t many, const T* x, int64_t next, const T* panel, const ShortResult<T>& result, T* c)
+template <class X, class T, int N> [[gnu::noinline]] void add_columns(
+    int64_t steps, int64_t many, const X* x, int64_t next, const Packed<X>* panel, const ShortResult<T>& result, T* c)
 {
-    const int64_t vector = per_vector<T>(), next_vector = vector * (result.across ? result.ldc : 1);
-    const svbool_t negated = negated_places<T>(result.conjugate);
-    for_each_panel(TallTiles<height(N)>(), 1, 0, (many + vector - 1) / vector, [&](auto V, int64_t, int64_t) INLINED {
-        tile<T, V, N>(steps, many, LongReader<T, V, N>(x, panel, next), [&](svbool_t last, auto sum) INLINED {
-            unroll<V * N>([&](auto i) INLINED { sum[i] = conjugate_sum<T>(negated, sum[i]); });
-            if (result.across) add_to_rows<T, V, N>(result, last, sum, c);
-            else add_to_columns<T, V, N>(result, last, sum, c);
+    using P = Packed<X>;
+    const int64_t vector = per_vector<P>(), next_vector = vector * (result.across ? result.ldc : 1);
+    const svbool_t negated = negated_places<P>(result.conjugate.x);
+    for_each_panel(TallTiles<height<P>(N)>(), 1, 0, (many + vector - 1) / vector, [&](auto V, int64_t, int64_t) INLINED {
+        tile<P, V, N>(steps, many, LongReader<X, V, N>(x, panel, next), [&](svbool_t last, auto sum) INLINED {
+            if constexpr (is_complex<P>) unroll<V * N>([&](auto i) INLINED { sum[i] = conjugate_sum<P>(negated, sum[i]); });
+            if (result.across) add_tile_across<P, T, V, N>(last, many, sum, result.alpha, c, result.ldc, result.replace, result.conjugate);
+            else add_tile<P, T, V, N>(last, many, sum, result.alpha, c, result.ldc, result.replace, result.conjugate);
         });
         x += V * vector;
         c += V * next_vector;
@@ -63,24 +38,29 @@ template <class T, int N> [[gnu::noinline]] void add_columns(
 
 }  // namespace
 
-template <class T> void pack_short(int64_t steps, int64_t few, const Operand<T>& y, T* panels)
+template <class X> void pack_short(int64_t steps, int64_t few, const Operand<X>& y, Packed<X>* panels)
 {
-    for_each_even_panel<widest<T>>(
-        few, quad<T>, [&](auto N, int64_t lane) { copy_panel(steps, N, y.from(lane, 0), panels + lane * steps); });
+    using P = Packed<X>;
+    for_each_even_panel<widest<P>>(few, quad<P>, [&](auto N, int64_t lane) {
+        if constexpr (std::is_same_v<P, InParts>) copy_panel(steps, N, y.from(lane, 0), panels + lane * steps, N);
+        else copy_panel(steps, N, y.from(lane, 0), panels + lane * steps);
+    });
 }
 
-template <class T>
-void add_product_by_lanes(int64_t steps, int64_t many, int64_t few, const Operand<T>& x, const T* panels, const ShortResult<T>& result)
+template <class X, class T> void add_product_by_lanes(
+    int64_t steps, int64_t many, int64_t few, const Operand<X>& x, const Packed<X>* panels, const ShortResult<T>& result)
 {
-    for_each_even_panel<widest<T>>(few, quad<T>, [&](auto N, int64_t lane) {
-        add_columns<T, N>(steps, many, x.first, x.step_stride, panels + lane * steps, result, result.at(0, lane));
+    using P = Packed<X>;
+    for_each_even_panel<widest<P>>(few, quad<P>, [&](auto N, int64_t lane) {
+        add_columns<X, T, N>(steps, many, x.first, x.step_stride, panels + lane * steps, result, result.at(0, lane));
     });
 }
 
 }  // namespace blas::kernel
 
-#define INSTANTIATE(T)                                                                                                 \
-    namespace blas::kernel {                                                                                           \
-    template void pack_short(int64_t, int64_t, const Operand<T>&, T*);                                                 \
-    template void add_product_by_lanes(int64_t, int64_t, int64_t, const Operand<T>&, const T*, const ShortResult<T>&); \
-    }
+// X is the type of the operands, T that of C.
+#define INSTANTIATE_RESULT(X, T) \
+    template void blas::kernel::add_product_by_lanes(int64_t, int64_t, int64_t, const Operand<X>&, const Packed<X>*, const ShortResult<T>&);
+#define INSTANTIATE(X)                                                                       \
+    template void blas::kernel::pack_short(int64_t, int64_t, const Operand<X>&, Packed<X>*); \
+    INSTANTIATE_RESULT(X, Wide<X>)

@@ -1,18 +1,59 @@
 // Products of columns with columns: vectors run along the steps, and a tile has a vector of sums for each of its elements.
+//
+// Halves are multiplied and added up in half precision, and the places of a sum are widened before they are added to each other. Vectors of
+// bf16 numbers become two of floats: the even steps and the odd ones or, of complex numbers, the real parts and the imaginary ones, which
+// have a sum each.
 #include <algorithm>
 
 #include "blas/kernel/matrices/panel_copy.hpp"
+#include "blas/kernel/products/matrix_reader.hpp"
 #include "blas/kernel/products/short_product.hpp"
-#include "blas/kernel/products/tile.hpp"
 
 namespace blas::kernel {
 namespace {
 
-// sum += x y, for complex numbers the products of the real (turn 0) or of the imaginary parts (1) of x.
-template <class T, int turn> INLINE void add_products(svbool_t lanes, Vector<T>& sum, Vector<T> x, Vector<T> y)
+template <class X> constexpr bool is_bf16 = std::is_same_v<Real<X>, Bf16>;
+template <class X> using StepLanes = Sve<std::conditional_t<is_bf16<X>, Fp16, Real<X>>>;  // as they lie in memory
+template <class X> constexpr int vectors_per_load = is_bf16<X> ? 2 : 1;
+template <class X> constexpr int sums_by_steps = is_bf16<X> ? parts<X> : 1;
+
+// The tile for very few short lanes, and the one for more: long lanes by short ones, with all the sums that leave registers for operands.
+struct Shape {
+    int height, width;
+};
+template <class X> constexpr Shape slim = {8, 2};
+template <class X> constexpr Shape broad = {4, 6};
+template <> constexpr Shape slim<Bf16> = {8, 1};
+template <> constexpr Shape broad<Bf16> = {4, 4};
+template <> constexpr Shape slim<Complex<Bf16>> = {6, 1};
+template <> constexpr Shape broad<Complex<Bf16>> = {3, 4};
+
+// The vector of steps from number `step` on.
+template <class R, class Vectors> INLINE void load_steps(svbool_t here, const R* column, int64_t step, Vectors x)
 {
-    if constexpr (is_complex<T>) accumulate_turned<turn>(lanes, sum, x, y);
-    else accumulate(lanes, sum, x, y);
+    load_at(here, column, step, x[0]);
+}
+template <class Vectors> INLINE void load_steps(svbool_t here, const Bf16* column, int64_t step, Vectors x)
+{
+    svfloat16_t both;
+    load_at(here, reinterpret_cast<const Fp16*>(column), step, both);
+    x[0] = svreinterpret_f32(svlsl_x(svptrue_b32(), svreinterpret_u32(both), 16));
+    x[1] = svreinterpret_f32(svand_x(svptrue_b32(), svreinterpret_u32(both), 0xffff0000));
+}
+
+// Adds products of x and y to the sums of an element, which lie `distance` vectors apart. There are so many turns because the products for
+// one sum shouldn't follow each other.
+template <class X> constexpr int turns = is_bf16<X> ? 2 * parts<X> : parts<X>;
+template <class X, int turn, class Sums, class Vectors>
+INLINE void add_products(svbool_t here, Sums sum, int at, int distance, Vectors x, Vectors y)
+{
+    const svbool_t all = svptrue_b32();
+    if constexpr (std::is_same_v<X, Complex<Bf16>>) {  // real parts are made of equal parts, imaginary ones of different parts
+        constexpr int part = turn % 2, part_of_x = turn / 2, part_of_y = part_of_x ^ part;
+        if constexpr (part_of_x + part_of_y == 2) subtract(all, sum[at], x[1], y[1]);
+        else accumulate(all, sum[at + part * distance], x[part_of_x], y[part_of_y]);
+    } else if constexpr (is_complex<X>) accumulate_turned<turn>(here, sum[at], x[0], y[0]);
+    else accumulate(is_bf16<X> ? all : here, sum[at], x[turn], y[turn]);
 }
 
 // Adds up groups of `width` neighbours, a power of 2: the results of all N vectors follow each other in the first of them. These are
@@ -36,9 +77,19 @@ template <int N, class R> INLINE void store_totals(Registers<Vector<R>, N> sum, 
     add_neighbours<N>(sum, S::lanes());
     unroll<(N + S::quad - 1) / S::quad>([&](auto i) INLINED { svst1_vnum(S::below(i * S::lanes(), N), totals, i, sum[i]); });
 }
-template <int N, class R> INLINE void store_totals(Registers<Vector<R>, N> sum, Complex<R>* totals)
+// The same for complex numbers: first the vectors of real parts, then those of imaginary ones. An element has `width` places of each.
+template <int N, int all, class R> INLINE void store_totals(Registers<Vector<R>, all> part, int64_t width, Complex<R>* totals)
 {
     using S = Sve<R>;
+    constexpr int half = all / 2;
+    const auto re = part.template part<0, half>(), im = part.template part<half, half>();
+    add_neighbours<half>(re, width);
+    add_neighbours<half>(im, width);
+    unroll<(N + S::quad - 1) / S::quad>(
+        [&](auto i) INLINED { svst2_vnum(S::below(i * S::lanes(), N), reals(totals), 2 * i, svcreate2(re[i], im[i])); });
+}
+template <int N, class R> INLINE void store_totals(Registers<Vector<R>, N> sum, Complex<R>* totals)
+{
     constexpr int half = (N + 1) / 2;
     registers<Vector<R>, 2 * half>([&](auto part) INLINED {
         unroll<half>([&](auto i) INLINED {
@@ -46,58 +97,76 @@ template <int N, class R> INLINE void store_totals(Registers<Vector<R>, N> sum, 
             part[i] = svuzp1(x, y);
             part[half + i] = svuzp2(x, y);
         });
-        const auto re = part.template part<0, half>(), im = part.template part<half, half>();
-        add_neighbours<half>(re, S::lanes() / 2);
-        add_neighbours<half>(im, S::lanes() / 2);
-        unroll<(N + S::quad - 1) / S::quad>(
-            [&](auto i) INLINED { svst2_vnum(S::below(i * S::lanes(), N), reals(totals), 2 * i, svcreate2(re[i], im[i])); });
+        store_totals<N>(part, Sve<R>::lanes() / 2, totals);
+    });
+}
+
+// Sums of halves, from even and from odd places.
+INLINE svfloat32_t widen_even(svfloat16_t sum) { return svcvt_f32_x(svptrue_b32(), sum); }
+INLINE svfloat32_t widen_odd(svfloat16_t sum) { return widen_even(svtrn2(sum, sum)); }
+template <int N> INLINE void store_totals(Registers<svfloat16_t, N> sum, float* totals)
+{
+    registers<svfloat32_t, N>([&](auto wide) INLINED {
+        unroll<N>([&](auto i) INLINED { wide[i] = add(widen_even(sum[i]), widen_odd(sum[i])); });
+        store_totals<N>(wide, totals);
+    });
+}
+template <int N> INLINE void store_totals(Registers<svfloat16_t, N> sum, Complex<float>* totals)
+{
+    registers<svfloat32_t, 2 * N>([&](auto part) INLINED {
+        unroll<N>([&](auto i) INLINED { part[i] = widen_even(sum[i]), part[N + i] = widen_odd(sum[i]); });
+        store_totals<N>(part, Sve<float>::lanes(), totals);
     });
 }
 
 // A tile of H long lanes by W short ones becomes one of W by H.
-template <int H, int W, class V> INLINE Registers<V, H * W> transposed(Registers<V, H * W> sum)
+template <int H, int W, int all, class V> INLINE Registers<V, all> transposed(Registers<V, all> sum)
 {
-    Registers<V, H * W> t;
-    unroll<H * W>([&](auto i) INLINED { t.at[i] = sum.at[i / W + i % W * H]; });
+    Registers<V, all> t;
+    unroll<all>([&](auto i) INLINED { t.at[i] = sum.at[i / (H * W) * (H * W) + i % (H * W) / W + i % W * H]; });
     return t;
 }
 
 // c += alpha times the totals, which are columns of `rows` elements.
-template <class T> INLINE void add_totals(int64_t rows, int64_t columns, const T* totals, const ShortResult<T>& r, T* c)
+template <class T> [[gnu::noinline]] void add_totals(int64_t rows, int64_t columns, const Wide<T>* totals, const ShortResult<T>& r, T* c)
 {
-    const Vector<T> alpha = repeat(r.alpha);
-    const svbool_t negated = negated_places<T>(r.conjugate);
+    using A = Wide<T>;
+    const Vector<A> alpha = repeat(r.alpha);
+    const svbool_t negated = negated_places<A>(r.conjugate.x);
     const int64_t ldc = r.ldc;
-    for (int64_t i = 0; i < rows; i += per_vector<T>()) {
-        const svbool_t here = Sve<Real<T>>::below(i * parts<T>, rows * parts<T>), kept = r.replace ? svpfalse() : here;
-        const T *sum = totals + i, *const end = sum + rows * columns;
+    for (int64_t i = 0; i < rows; i += per_vector<A>()) {
+        const svbool_t here = Sve<Real<A>>::below(i * parts<A>, rows * parts<A>), kept = r.replace ? svpfalse() : here;
+        const A *sum = totals + i, *const end = sum + rows * columns;
         for (T* to = c + i; sum < end; sum += rows, to += ldc)
-            svst1(
-                here, reals(to), add_multiple<T>(here, svld1(kept, reals(to)), alpha, conjugate_sum<T>(negated, svld1(here, reals(sum)))));
+            store(here, reals(to), add_multiple<A>(here, load(kept, reals(to)), alpha, conjugate_sum<A>(negated, svld1(here, reals(sum)))));
     }
 }
 
-template <class T, int H, int W>
-[[gnu::noinline]] void add_tile(int64_t steps, const T* x, int64_t ldx, const T* y, int64_t ldy, const ShortResult<T>& result, T* c)
+// The totals of a tile are columns of W elements if `across`, else of H.
+template <class X, int H, int W>
+[[gnu::noinline]] void sum_tile(int64_t steps, const X* x, int64_t ldx, const X* y, int64_t ldy, bool across, Wide<X>* totals)
 {
-    using R = Real<T>;
-    using S = Sve<R>;
-    const int64_t end = steps * parts<T>, lanes = S::lanes();
-    const R *column_x[H], *column_y[W];
+    using S = StepLanes<X>;
+    using V = Vector<Packed<X>>;
+    constexpr int count = H * W, all = count * sums_by_steps<X>, loaded = vectors_per_load<X>;
+    const int64_t end = steps * parts<X>, lanes = S::lanes();
+    const Real<X>*column_x[H], *column_y[W];
     unroll<H>([&](auto i) INLINED { column_x[i] = reals(x + i * ldx); });
     unroll<W>([&](auto j) INLINED { column_y[j] = reals(y + j * ldy); });
-    T totals[H * W];
-    registers<Vector<T>, H * W>([&](auto sum) INLINED {
-        unroll<H * W>([&](auto i) INLINED { sum[i] = S::zero(); });
+    registers<V, all>([&](auto sum) INLINED {
+        unroll<all>([&](auto i) INLINED { sum[i] = Sve<Real<Packed<X>>>::zero(); });
         int64_t step = 0;
         const auto add_steps = [&](svbool_t here) INLINED {
-            registers<Vector<T>, H>([&](auto u) INLINED {
-                unroll<H>([&](auto i) INLINED { load_at(here, column_x[i], step, u[i]); });
+            registers<V, H * loaded>([&](auto u) INLINED {
+                unroll<H>([&](auto i) INLINED { load_steps(here, column_x[i], step, u.template part<i * loaded, loaded>()); });
                 unroll<W>([&](auto j) INLINED {
-                    Vector<T> v;
-                    load_at(here, column_y[j], step, v);
-                    unroll<parts<T>>([&](auto turn) INLINED {
-                        unroll<H>([&](auto i) INLINED { add_products<T, turn>(here, sum[j * H + i], u[i], v); });
+                    registers<V, loaded>([&](auto v) INLINED {
+                        load_steps(here, column_y[j], step, v);
+                        unroll<turns<X>>([&](auto turn) INLINED {
+                            unroll<H>([&](auto i) INLINED {
+                                add_products<X, turn>(here, sum, j * H + i, count, u.template part<i * loaded, loaded>(), v);
+                            });
+                        });
                     });
                 });
             });
@@ -105,41 +174,48 @@ template <class T, int H, int W>
         };
         for (int64_t groups = end / (4 * lanes); groups > 0; --groups) unroll<4>([&](auto) INLINED { add_steps(S::all()); });
         while (step < end) add_steps(S::below(step, end));
-        if (result.across) store_totals<H * W>(transposed<H, W>(sum), totals);
-        else store_totals<H * W>(sum, totals);
+        const auto store = [&](auto sum) INLINED {
+            if constexpr (all > count) store_totals<count>(sum, Sve<float>::lanes(), totals);
+            else store_totals<count>(sum, totals);
+        };
+        if (across) store(transposed<H, W>(sum));
+        else store(sum);
     });
-    add_totals(result.across ? W : H, result.across ? H : W, totals, result, c);
 }
 
 }  // namespace
 
-template <class T> void copy_lanes(int64_t steps, int64_t few, const Operand<T>& y, T* copy)
+template <class X> void copy_lanes(int64_t steps, int64_t few, const Operand<X>& y, X* copy)
 {
     // Steps that aren't neighbours yet are those of a panel with lanes and steps exchanged.
-    if (y.step_stride != 1) copy_panel(few, steps, Operand<T>{y.first, y.step_stride, y.lane_stride, y.conjugate}, copy);
+    if (y.step_stride != 1) copy_panel(few, steps, Operand<X>{y.first, y.step_stride, y.lane_stride, y.conjugate}, copy);
     else
         for (int64_t lane = 0; lane < few; ++lane) copy_panel(steps, 1, y.from(lane, 0), copy + lane * steps);
 }
 
-template <class T>
-void add_product_by_steps(int64_t steps, int64_t many, int64_t few, const Operand<T>& x, const Operand<T>& y, const ShortResult<T>& result)
+template <class X, class T>
+void add_product_by_steps(int64_t steps, int64_t many, int64_t few, const Operand<X>& x, const Operand<X>& y, const ShortResult<T>& result)
 {
     const int64_t ldx = x.lane_stride, ldy = y.lane_stride;
     const auto tiles = [&](auto heights, auto widest) INLINED {
         for_each_panel(heights, 1, 0, many, [&](auto H, int64_t i, int64_t) INLINED {
             for_each_even_panel<widest>(few, 1, [&](auto W, int64_t j) INLINED {
-                add_tile<T, H, W>(steps, x.first + i * ldx, ldx, y.first + j * ldy, ldy, result, result.at(i, j));
+                Wide<X> totals[H * W];
+                sum_tile<X, H, W>(steps, x.first + i * ldx, ldx, y.first + j * ldy, ldy, result.across, totals);
+                add_totals(result.across ? W : H, result.across ? H : W, totals, result, result.at(i, j));
             });
         });
     };
-    if (few <= 2) tiles(Widths<8, 4, 2, 1>(), std::integral_constant<int, 2>());
-    else tiles(Widths<4, 2, 1>(), std::integral_constant<int, 6>());
+    if (few <= slim<X>.width) tiles(TallTiles<slim<X>.height>(), std::integral_constant<int, slim<X>.width>());
+    else tiles(TallTiles<broad<X>.height>(), std::integral_constant<int, broad<X>.width>());
 }
 
 }  // namespace blas::kernel
 
-#define INSTANTIATE(T)                                                                                                          \
-    namespace blas::kernel {                                                                                                    \
-    template void copy_lanes(int64_t, int64_t, const Operand<T>&, T*);                                                          \
-    template void add_product_by_steps(int64_t, int64_t, int64_t, const Operand<T>&, const Operand<T>&, const ShortResult<T>&); \
-    }
+// X is the type of the operands, T that of C.
+#define INSTANTIATE_RESULT(X, T)                      \
+    template void blas::kernel::add_product_by_steps( \
+        int64_t, int64_t, int64_t, const Operand<X>&, const Operand<X>&, const ShortResult<T>&);
+#define INSTANTIATE(X)                                                               \
+    template void blas::kernel::copy_lanes(int64_t, int64_t, const Operand<X>&, X*); \
+    INSTANTIATE_RESULT(X, Wide<X>)

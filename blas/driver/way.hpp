@@ -1,0 +1,81 @@
+// Which way a product takes. C has m rows, n columns and sums of k steps; the long operand is A, or B if there are fewer rows than columns.
+//
+// | way      | products                                                    | because                                                 |
+// |----------|-------------------------------------------------------------|---------------------------------------------------------|
+// | in_place | m, n and k up to 64; or few rows and long sums              | copying small matrices takes longer than multiplying    |
+// | by_lanes | few rows or columns; the long operand has its lanes side by | its numbers serve few multiply-adds each, so they are   |
+// |          | side in memory: A isn't transposed, or B is                 | read where they lie; the short operand is copied        |
+// | by_steps | the same, fewer still; the long operand has its steps side  | the same, but every sum is one over vectors, and adding |
+// |          | by side, and many of them                                   | up their places has to be worth it                      |
+// | blocked  | all others                                                  | a number that is copied once serves many multiply-adds  |
+//
+// So 2000 x 3 with k = 500 goes by lanes with a plain A, and by steps with a transposed one, whatever the numbers are. The borders are
+// where the executed instructions are equal.
+//
+// An element of C has the same bits whichever way it is made, with two exceptions: by steps its sum is made of several ones, and in a
+// complex C with few rows the two terms of an imaginary part change places.
+#pragma once
+#include <algorithm>
+
+#include "blas/kernel/products/short_product.hpp"
+#include "blas/kernel/products/small_product.hpp"
+#include "blas/runtime/settings.hpp"
+#include "simd/registers.hpp"
+
+namespace blas::driver {
+
+enum class Way { in_place, by_lanes, by_steps, blocked };
+
+// How many rows or columns are few, by the type of the operands, and how many steps make up for each of them. 16-bit numbers are widened
+// whenever they are read, and packed ones take little memory: they are packed sooner.
+struct Borders {
+    int64_t by_lanes, by_steps, steps_for_each;
+};
+template <class X> constexpr Borders borders = {12, 7, 48};
+template <> inline constexpr Borders borders<float> = {31, 8, 64};
+template <> inline constexpr Borders borders<double> = {31, 8, 32};
+template <> inline constexpr Borders borders<Complex<float>> = {31, 8, 32};
+template <> inline constexpr Borders borders<Complex<double>> = {31, 8, 16};
+
+// Whether there is a kernel that reads both operands where they lie: not if numbers X change their type on the way.
+template <class X, class T> constexpr bool readable = std::is_same_v<X, T> && (std::is_same_v<T, Wide<T>> || std::is_same_v<T, Fp16>);
+
+// Small matrices are packed the sooner if some must be copied even so. They fit one block, so their sums aren't cut.
+template <template <class> class A, template <class> class B, class X>
+INLINE bool is_small(int64_t m, int64_t n, int64_t k, const A<X>& a, const B<X>& b)
+{
+    const GemmBlocking& size = blocking<X>();
+    const int64_t longest = kernel::lies_ready(a, b) ? 64 : 32;
+    return std::max({m, n, k}) <= longest && m <= size.p && k <= size.q && n <= size.r;
+}
+
+// A few rows with long sums, unless there are so few of them that it is faster by steps.
+template <template <class> class A, template <class> class B, class X>
+bool is_flat(int64_t m, int64_t n, int64_t k, const A<X>& a, const B<X>& b)
+{
+    return !is_complex<X> && kernel::lies_ready(a, b) && m <= 19 && m * n <= 891 && k >= 169 && (m > 6 || n < 4 * m);
+}
+
+template <class X> Way short_way(int64_t m, int64_t n, int64_t k, const kernel::Operand<X>& a, const kernel::Operand<X>& b, int64_t ldc)
+{
+    const bool across = m < n;
+    const kernel::Operand<X>& x = across ? b : a;
+    const int64_t few = std::min(m, n), many = std::max(m, n);
+    constexpr Borders most = borders<X>;
+    if (x.lane_stride != 1) return few <= most.by_steps && k >= most.steps_for_each * few ? Way::by_steps : Way::blocked;
+    const bool read_again = few > kernel::Panels<kernel::Packed<X>>::Outer::full,  // for another panel of the short operand
+        worth_it = std::is_same_v<X, Wide<X>> || many * k >= 256;
+    if (few > most.by_lanes || !worth_it || (read_again && kernel::compete_in_cache(x.step_stride * sizeof(X)))) return Way::blocked;
+    return across && ldc > kernel::longest_row_step ? Way::blocked : Way::by_lanes;
+}
+template <class A, class B> Way short_way(int64_t, int64_t, int64_t, const A&, const B&, int64_t) { return Way::blocked; }
+
+// C is a matrix of T.
+template <class T, template <class> class A, template <class> class B, class X>
+Way way(int64_t m, int64_t n, int64_t k, const A<X>& a, const B<X>& b, int64_t ldc)
+{
+    if (readable<X, T> && (is_small(m, n, k, a, b) || is_flat(m, n, k, a, b))) return Way::in_place;
+    return short_way(m, n, k, a, b, ldc);
+}
+
+}  // namespace blas::driver
