@@ -135,11 +135,12 @@ template <class Lane, class Power, class Step> INLINE void each_vector(const Bat
         }
 }
 
-// Two reals of a piece go through a lane like the parts of a complex number.
+// Two reals of a piece go through a lane like the parts of a complex number. Two alone would become a piece of one number, as only
+// neighbours have it.
 bool can_pair(const Batch& batch)
 {
     const auto is_even = [](const Batch::Loop& loop) { return loop.n == 1 || (loop.is % 2 == 0 && loop.os % 2 == 0); };
-    return batch.piece % 2 == 0 && is_even(batch.transforms) && is_even(batch.pieces);
+    return batch.piece > 2 && batch.piece % 2 == 0 && is_even(batch.transforms) && is_even(batch.pieces);
 }
 Batch pair(const Batch& batch)
 {

@@ -252,7 +252,7 @@ TEST(Scaled, TransformEveryLayout)
         };
         const auto neighbours = [](int howmany, int gap) { return [=](const Shape& n) { return columns(n, howmany, 1, gap); }; };
         for (const auto& [n, howmany] : std::vector<std::pair<Shape, int>>{
-                 {{12, 10}, 1}, {{32, 32}, 3}, {{5, 6, 7}, 2}, {{60}, 16}, {{64}, 5}, {{1}, 3}, {{1, 9}, 2}}) {
+                 {{12, 10}, 1}, {{32, 32}, 3}, {{5, 6, 7}, 2}, {{60}, 16}, {{64}, 5}, {{2}, 3}, {{1}, 3}, {{1, 9}, 2}}) {
             check_sides(n, howmany, dense, dense);
             check_sides(n, howmany, strided, dense);
             check_sides(n, howmany, embedded, embedded);
