@@ -40,14 +40,18 @@ OF_16_BITS(cbgemm, float, bf16_one)
 OF_16_BITS(csbgemm, ComplexFloat, &one)
 MATRICES(bgemm, __fp16, (n * n * n), bgemm_("N", "N", &n, &n, &n, bf16_one, a, &n, b, &n, bf16_one, c, &n))
 
-// Few columns, for which A is read where it lies.
-#define FEW_COLUMNS(name, op, columns)                              \
-    ROUTINE(name, double, (n * n * columns), ({100, 480, 1000}), 2, \
-        cblas_dgemm(CblasColMajor, op, CblasNoTrans, n, columns, n, 1, a, n, b, n, 1, c, n))
-FEW_COLUMNS(dgemm_4, CblasNoTrans, 4)
-FEW_COLUMNS(dgemm_12, CblasNoTrans, 12)
-FEW_COLUMNS(dgemm_4_transposed, CblasTrans, 4)
-FEW_COLUMNS(dgemm_12_transposed, CblasTrans, 12)
+// Few columns, for which A is read where it lies: the time goes into that, so half the bytes are half of it.
+#define FEW_COLUMNS(name, routine, X, T, op, columns)          \
+    ROUTINE(name, T, (n * n * columns), ({100, 480, 1000}), 2, \
+        cblas_##routine(CblasColMajor, op, CblasNoTrans, n, columns, n, 1, (const X*)a, n, (const X*)b, n, 1, c, n))
+FEW_COLUMNS(dgemm_4, dgemm, double, double, CblasNoTrans, 4)
+FEW_COLUMNS(dgemm_12, dgemm, double, double, CblasNoTrans, 12)
+FEW_COLUMNS(dgemm_4_transposed, dgemm, double, double, CblasTrans, 4)
+FEW_COLUMNS(dgemm_12_transposed, dgemm, double, double, CblasTrans, 12)
+FEW_COLUMNS(sgemm_1, sgemm, float, float, CblasNoTrans, 1)
+FEW_COLUMNS(sgemm_8, sgemm, float, float, CblasNoTrans, 8)
+FEW_COLUMNS(sbgemm_1, sbgemm, __fp16, float, CblasNoTrans, 1)
+FEW_COLUMNS(sbgemm_8, sbgemm, __fp16, float, CblasNoTrans, 8)
 
 #define STORED CblasColMajor, CblasLeft, CblasUpper
 MATRICES(ssymm, float, (n * n * n), cblas_ssymm(STORED, n, n, 1, a, n, b, n, 1, c, n))

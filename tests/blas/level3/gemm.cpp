@@ -86,6 +86,20 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
     expect_exact("gemm", products);
 }
 
+// With up to 7 lanes, sums are long enough for vectors along the steps.
+TYPED_TEST(GemmOf, IsExactWithFewRowsOrColumns)
+{
+    using T = typename TypeParam::Number;
+    for (int few = 1; few <= 33; ++few)
+        for (const bool across : {false, true}) {
+            const Product<TypeParam> product{across ? few : 37, across ? 37 : few, few <= 7 ? 64 * few + 1 : few, -1, few % 2 ? T(2) : T()};
+            for (const char op_a : {'N', 'C'})
+                for (const char op_b : {'N', 'T'})
+                    EXPECT_EQ(product.failures("gemm", op_a, op_b, ways[few % 3]), 0)
+                        << TypeParam::letters() << " " << op_a << op_b << " " << few << across;
+        }
+}
+
 // Their sizes cross all edges of the blocks of real products.
 template <class T> void expect_exact_from_three_products(int rows, int steps)
 {
@@ -168,6 +182,38 @@ TEST(Gemm, MultipliesAlphaIntoTheSums)
         cblas_sgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, 70, n, 1, 1e30f, a.data(), 70, b.data(), 1, 0, c.data(), 70);
         EXPECT_FLOAT_EQ(c[0], 1e10f) << n;
     }
+
+    // As a half it would be infinite, zero, or less exact.
+    const std::vector<__fp16> ones(1000 * 1000, 1);
+    c.resize(70 * 200);
+    for (const float alpha : {1e5f, 1e-8f, 1 / 3.f})
+        for (const int n : {3, 200})
+            for (const auto op : {CblasNoTrans, CblasTrans}) {
+                cblas_shgemm(CblasColMajor, op, CblasNoTrans, 70, n, 1000, alpha, ones.data(), 1000, ones.data(), 1000, 0, c.data(), 70);
+                EXPECT_EQ(c[0], alpha * 1000) << n;
+            }
+}
+
+TEST(Gemm, ColumnsMayLieFarApart)
+{
+    constexpr int columns = 9, rows = 200, ld = 1 << 30;
+    const std::size_t bytes = (std::size_t(ld) * (columns - 1) + rows) * sizeof(float);
+    void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    ASSERT_NE(memory, MAP_FAILED);
+    Bf16* const a = static_cast<Bf16*>(memory);
+    for (int j = 0; j < columns; ++j)
+        for (int i = 0; i < rows; ++i) a[i + std::size_t(j) * ld] = j + 1;
+    const std::vector<Bf16> ones(columns * rows, 1);
+    float sums[3 * rows], *const apart = static_cast<float*>(memory);
+    cblas_sbgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, rows, 3, columns, 1, a, ld, ones.data(), columns, 0, sums, rows);
+    EXPECT_EQ(sums[3 * rows - 1], 45);
+    cblas_sbgemm(CblasColMajor, CblasTrans, CblasNoTrans, columns, 3, rows, 1, a, ld, ones.data(), rows, 0, sums, columns);
+    EXPECT_EQ(sums[3 * columns - 1], 9 * rows);
+    for (const auto& [op, ldb] : {std::pair(CblasNoTrans, rows), {CblasTrans, columns}}) {
+        cblas_sbgemm(CblasColMajor, CblasNoTrans, op, 3, columns, rows, 1, ones.data(), 3, ones.data(), ldb, 0, apart, ld);
+        EXPECT_EQ(apart[2 + std::size_t(columns - 1) * ld], rows);
+    }
+    munmap(memory, bytes);
 }
 
 TEST(Gemm, ComplexScalarsTakeTheWholeComplexProduct)

@@ -145,7 +145,7 @@ template <class T> class SmallGemm : public testing::Test
 {
 };
 template <class T> using Of = std::type_identity<T>;  // a half has no name that a test can print
-using Types = testing::Types<Of<float>, Of<double>, Of<Complex<float>>, Of<Complex<double>>, Of<Fp16>>;
+using Types = testing::Types<Of<float>, Of<double>, Of<Complex<float>>, Of<Complex<double>>, Of<Fp16>, Of<Bf16>>;
 TYPED_TEST_SUITE(SmallGemm, Types);
 
 // Every tile with every number of steps behind whole quads.
@@ -161,7 +161,7 @@ TYPED_TEST(SmallGemm, FollowsTheSameOrder)
             for (const int n : {14, 31, 64}) expect_order<T>(n, n / 2, {n}, Op(op_a), Op(op_b), T{});
         }
     const int depth = blocking<T>().q;
-    if (!is_complex<T>) expect_order<T>(5, 7, {depth, depth});
+    if (!is_complex<T>) expect_order<T>(8, 7, {depth, depth});
 }
 
 TYPED_TEST(SmallGemm, EqualsPartOfALargeProduct)
