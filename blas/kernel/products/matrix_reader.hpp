@@ -49,9 +49,12 @@ template <int V, class Vectors> INLINE void load_as_packed(svbool_t last, const 
 template <int V, class Vectors> INLINE void load_as_packed(svbool_t last, const Complex<Bf16>* rows, Vectors x)
 {
     unroll<V>([&](auto v) INLINED {
-        const svuint32_t pairs = svld1_vnum(v < V - 1 ? svptrue_b32() : last, reinterpret_cast<const uint32_t*>(rows), v);
-        x[v] = svreinterpret_f32(svand_x(svptrue_b32(), pairs, 0xffff0000));
-        x[V + v] = svreinterpret_f32(svlsl_x(svptrue_b32(), pairs, 16));
+        svuint32_t pairs = svld1_vnum(v < V - 1 ? svptrue_b32() : last, reinterpret_cast<const uint32_t*>(rows), v);
+        const svuint32_t real = svlsl_x(svptrue_b32(), pairs, 16);
+        // Once these are made, the imaginary parts can stay where the pairs were: the compiler would move them.
+        asm("and %0.s, %0.s, #0xffff0000" : "+w"(pairs) : "w"(real));
+        x[v] = svreinterpret_f32(pairs);
+        x[V + v] = svreinterpret_f32(real);
     });
 }
 

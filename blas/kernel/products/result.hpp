@@ -51,9 +51,9 @@ template <class P, class T, int all, class Sums> INLINE auto result(Sums sum, in
 // Fetches the rows of the next tile in a column, which take as many bytes as the current ones, while those are written.
 template <int bytes> INLINE void prefetch_next(const void* rows)
 {
-    constexpr int line = 64;
+    constexpr int line = 64, word = 8;  // multiples of which an instruction can add
     unroll<(bytes + line - 1) / line>(
-        [&](auto i) INLINED { __builtin_prefetch(static_cast<const char*>(rows) + 2 * bytes - 1 - i * line); });
+        [&](auto i) INLINED { __builtin_prefetch(static_cast<const char*>(rows) + 2 * bytes - word - i * line); });
 }
 
 // A vector of results in a row of C. Numbers of 16 bits pass through lanes of 32, complex halves as pairs.

@@ -26,7 +26,7 @@ template <class X, class T, int N> [[gnu::noinline]] void add_columns(
     const svbool_t negated = negated_places<P>(result.conjugate.x);
     for_each_panel(TallTiles<height<P>(N)>(), 1, 0, (many + vector - 1) / vector, [&](auto V, int64_t, int64_t) INLINED {
         tile<P, V, N>(steps, many, LongReader<X, V, N>(x, panel, next), [&](svbool_t last, auto sum) INLINED {
-            if constexpr (is_complex<P>) unroll<V * N>([&](auto i) INLINED { sum[i] = conjugate_sum<P>(negated, sum[i]); });
+            if (is_complex<P> && result.conjugate.x) unroll<V * N>([&](auto i) INLINED { sum[i] = conjugate_sum<P>(negated, sum[i]); });
             if (result.across) add_tile_across<P, T, V, N>(last, many, sum, result.alpha, c, result.ldc, result.replace, result.conjugate);
             else add_tile<P, T, V, N>(last, many, sum, result.alpha, c, result.ldc, result.replace, result.conjugate);
         });
