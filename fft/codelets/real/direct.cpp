@@ -1,6 +1,6 @@
 // The direct codelets of real transforms: the straight-line code of dft.hpp between loads and stores. Where a batch has
 // members enough, they are transformed side by side in the lanes of a vector.
-#include "simd/complex_neon.hpp"  // first: real_dft.hpp is written with its names
+#include "simd/complex_neon.hpp"  // first: dft.hpp is written with its names
 
 #include "fft/codelets/real/codelets.hpp"
 #include "fft/codelets/real/dft.hpp"

@@ -5,7 +5,7 @@
 // the odd samples of a sequence of length n, and w = exp(-2 pi i / n), bin k is E[k] + w^k O[k] and bin n/2-k the conjugate of
 // E[k] - w^k O[k]. Backward they are split in the same way.
 #pragma once
-#include "simd/complex_neon.hpp"  // first: real_dft.hpp is written with its names
+#include "simd/complex_neon.hpp"  // first: dft.hpp is written with its names
 
 #include "fft/codelets/real/dft.hpp"
 
