@@ -17,16 +17,6 @@ INLINE Magnitudes larger(Magnitudes most, svbool_t here, const Bits* x, Magnitud
     return svmax_x(svptrue_b16(), most, svand_x(svptrue_b16(), svld1(here, x), mask));
 }
 
-// Calls group(V, here, k) for V vectors of neighbouring elements k, k+1, ... at a time. Only a single one may be less than full.
-template <class Lane, class Group> INLINE void each_group(i64 n, Group group)
-{
-    const i64 lanes = Sve<Lane>::lanes();
-    i64 k = 0;
-    for (; k + 4 * lanes <= n; k += 4 * lanes) group(std::integral_constant<int, 4>(), Sve<Lane>::all(), k);
-    for (; k + 2 * lanes <= n; k += 2 * lanes) group(std::integral_constant<int, 2>(), Sve<Lane>::all(), k);
-    for (; k < n; k += lanes) group(std::integral_constant<int, 1>(), Sve<Lane>::below(k, n), k);
-}
-
 // ---- The powers ----
 
 // A sum of numbers below 2^a stays below 2^(a + bits of the length), which is brought to 2^14: complex factors add half a bit. Infinities

@@ -1,5 +1,5 @@
 // Transforms between reals and half a spectrum: by one codelet where the length has one, else through a complex transform. A
-// sequence of even length takes one of half the length, two sequences of a batch share one of their own length.
+// sequence of even length takes one of half the length.
 #include "fft/codelets/passes/fold.hpp"
 #include "fft/codelets/passes/r2r.hpp"
 #include "fft/core/factor.hpp"
@@ -19,11 +19,9 @@ bool is_dense(const FftPlan& plan) { return plan.dims[0].is == 1 && plan.dims[0]
 void execute_r2c_direct(const FftPlan& plan, const Real* in, Cpx* out) { plan.get_data<RealDirect>().run(in, &out->re); }
 void execute_c2r_direct(const FftPlan& plan, const Cpx* in, Real* out) { plan.get_data<RealDirect>().run(&in->re, out); }
 
-// Several transforms fill the lanes of the vectors that codelets use. A longer one alone is faster as a chain of stages.
 bool suits_codelet(const FftPlan& plan)
 {
-    const i64 longest = !is_dense(plan) || plan.howmany_rank ? 32 : 16;
-    return plan.dims[0].n <= longest || plan.measure;
+    return plan.dims[0].n <= (!is_dense(plan) || plan.howmany_rank ? longest_direct_batch : longest_direct_alone) || plan.measure;
 }
 
 // A contiguous transform alone needs nothing of its plan: the codelet is the executor.
@@ -168,74 +166,6 @@ bool solve_strided(FftPlan& plan)
     return fft_plan_children(plan);
 }
 
-// ---- Pairs ----
-
-// Work space: the pair, and the spectra of its members where those of the caller have a stride.
-void execute_r2c_many(const FftPlan& plan, const Real* in, Cpx* out)
-{
-    const auto [n, is, os] = plan.dims[0];
-    const auto [howmany, idist, odist] = plan.howmany[0];
-    const i64 bins = n / 2 + 1;
-    const Scratch scratch(plan);
-    Cpx *const z = scratch, *const first = z + n, *const second = first + bins;
-    i64 t = 0;
-    for (; t + 2 <= howmany; t += 2) {
-        const Real* const x = in + t * idist;
-        Cpx* const spectrum = out + t * odist;
-        if (is == 1) pair_samples(x, x + idist, z, n);
-        else copy_1d(x, reals(z), n, is, 2), copy_1d(x + idist, reals(z) + 1, n, is, 2);
-        plan.children[0].run(z, z);
-        if (os == 1) part_bins(z, spectrum, spectrum + odist, n);
-        else part_bins(z, first, second, n), copy_1d(first, spectrum, bins, 1, os), copy_1d(second, spectrum + odist, bins, 1, os);
-    }
-    if (t < howmany) plan.children[1].run(in + t * idist, out + t * odist);
-}
-
-void execute_c2r_many(const FftPlan& plan, const Cpx* in, Real* out)
-{
-    const auto [n, is, os] = plan.dims[0];
-    const auto [howmany, idist, odist] = plan.howmany[0];
-    const i64 bins = n / 2 + 1;
-    const Scratch scratch(plan);
-    Cpx *const z = scratch, *const first = z + n, *const second = first + bins;
-    i64 t = 0;
-    for (; t + 2 <= howmany; t += 2) {
-        const Cpx* const spectrum = in + t * idist;
-        Real* const x = out + t * odist;
-        if (is == 1) pair_bins(spectrum, spectrum + idist, z, n);
-        else copy_1d(spectrum, first, bins, is, 1), copy_1d(spectrum + idist, second, bins, is, 1), pair_bins(first, second, z, n);
-        plan.children[0].run(z, z);
-        if (os == 1) part_samples(z, x, x + odist, n);
-        else copy_1d(reals(z), x, n, 2, os), copy_1d(reals(z) + 1, x + odist, n, 2, os);
-    }
-    if (t < howmany) plan.children[1].run(in + t * idist, out + t * odist);
-}
-
-// Whether single transforms are faster than pairs: those that have codelets, and dense ones that don't waste half of a complex
-// transform. But a short convolution costs more than half of what one of twice the length does.
-bool suits_single_transforms(const FftPlan& plan)
-{
-    if (suits_codelet(plan) && find_real_codelet(plan.dims[0].n, plan.sign, {})) return true;
-    const i64 n = plan.dims[0].n;
-    if (!is_dense(plan) || (n > 128 && n < 512 && fft_has_large_prime_factor(n))) return false;
-    constexpr std::uint8_t radices[] = {7, 5, 3, 2};  // for odd lengths made of these there are chains of real stages
-    return n % 2 == 0 || fft_strip_factors(n, radices) == 1;
-}
-
-bool solve_pairs(FftPlan& plan, Kind kind)
-{
-    const auto [n, is, os] = plan.dims[0];
-    const auto [howmany, idist, odist] = plan.howmany[0];
-    if (!is_interleaved(plan, kind) || plan.howmany_rank != 1 || howmany < 2) return false;
-    if (suits_single_transforms(plan) && !plan.measure) return false;
-    const i64 spectra = (kind == Kind::r2c ? os : is) == 1 ? 0 : 2 * (n / 2 + 1);
-    const bool odd = howmany % 2;
-    if (!plan.create_work((n + spectra) * sizeof(Cpx)) || !fft_plan_create_children(plan, odd ? 2 : 1)) return false;
-    child(plan, 0).as(Kind::c2c, plan.sign).shape({n, 1, 1}).single().on(plan.work, plan.work);
-    if (odd) child(plan, 1).single();
-    return fft_plan_children(plan);
-}
-
 // ---- Transforms of one number ----
 
 // Copies to `out` and zeros to `zeros`, if there are any.
@@ -253,22 +183,6 @@ void copy_numbers(const FftPlan& plan, const Real* in, i64 in_reals, Real* out, 
 
 void execute_r2c_nop(const FftPlan& plan, const Real* in, Cpx* out) { copy_numbers(plan, in, 1, &out->re, 2, &out->im); }
 void execute_c2r_nop(const FftPlan& plan, const Cpx* in, Real* out) { copy_numbers(plan, &in->re, 2, out, 1, nullptr); }
-
-// ---- Several dimensions ----
-
-void execute_c2r_multidimension(const FftPlan& plan, const Cpx* in, Real* out)
-{
-    plan.children[0].run(in, out);
-    plan.children[1].run(out, out);
-}
-
-void execute_c2r_multidimension_bufferized(const FftPlan& plan, const Cpx* in, Real* out)
-{
-    const Scratch scratch(plan);
-    Cpx* const between = scratch;
-    plan.children[0].run(in, between);
-    plan.children[1].run(between, out);
-}
 
 }  // namespace
 
@@ -322,18 +236,6 @@ bool solve_problem_c2r_1d_upsampling(FftPlan& plan)
     return is_interleaved(plan, Kind::upsampling_row) && plan.howmany_rank == 0 && solve_even(plan);
 }
 
-bool solve_problem_r2c_many(FftPlan& plan)
-{
-    plan.install<execute_r2c_many>("execute_r2c_many");
-    return solve_pairs(plan, Kind::r2c);
-}
-
-bool solve_problem_c2r_many(FftPlan& plan)
-{
-    plan.install<execute_c2r_many>("execute_c2r_many");
-    return solve_pairs(plan, Kind::c2r);
-}
-
 bool solve_problem_r2c_nop(FftPlan& plan)
 {
     plan.install<execute_r2c_nop>("execute_r2c_nop");
@@ -344,30 +246,6 @@ bool solve_problem_c2r_nop(FftPlan& plan)
 {
     plan.install<execute_c2r_nop>("execute_c2r_nop");
     return is_interleaved(plan, Kind::c2r) && plan.dims[0].n == 1;
-}
-
-// The outermost dimension first, as complex transforms of the half spectrum; then all others, once for each of its indices. What
-// lies in between fits an array that is both input and output. Otherwise it needs one of its own, as the input has to stay.
-bool solve_problem_c2r_multidimension(FftPlan& plan)
-{
-    if (plan.kind != Kind::c2r || plan.split || plan.howmany_rank != 0 || plan.rank < 2) return false;
-    const bool within_output = plan.in && plan.in_place();
-    Dimension columns[max_rank], rows[max_rank];
-    i64 elements = 1;
-    for (int d = plan.rank - 1; d >= 0; --d) {
-        const auto [n, is, os] = plan.dims[d];
-        const i64 bins = d == plan.rank - 1 ? n / 2 + 1 : n, between = within_output ? is : elements;
-        columns[d] = {bins, is, between}, rows[d] = {n, between, os};
-        elements *= bins;
-    }
-    if (within_output) plan.install<execute_c2r_multidimension>("execute_c2r_multidimension");
-    else plan.install<execute_c2r_multidimension_bufferized>("execute_c2r_multidimension_bufferized");
-    if (!within_output && !plan.create_work(elements * sizeof(Cpx))) return false;
-    if (!fft_plan_create_children(plan, 2)) return false;
-    void* const between = within_output ? plan.out : plan.work;
-    child(plan, 0).as(Kind::c2c, plan.sign).shape(columns[0]).batch(columns + 1, plan.rank - 1).on(plan.in, between);
-    child(plan, 1).shape(rows + 1, plan.rank - 1).batch(rows[0]).on(between, plan.out);
-    return fft_plan_children(plan);
 }
 
 }  // namespace VFFT

@@ -26,11 +26,12 @@ template <class Lane> struct Blocks {
         else return svtbl(v, svindex_u16(count - 1, -1));
     }
 
-    static INLINE V read(const Real* p, i64 count)
+    static INLINE V read(svbool_t lanes, const Real* p)
     {
-        if constexpr (sizeof(Lane) == sizeof(Real)) return svld1(first(count), p);
-        else return widened(svld1uh_u32(first(count), reinterpret_cast<const std::uint16_t*>(p)));
+        if constexpr (sizeof(Lane) == sizeof(Real)) return svld1(lanes, p);
+        else return widened(svld1uh_u32(lanes, reinterpret_cast<const std::uint16_t*>(p)));
     }
+    static INLINE V read(const Real* p, i64 count) { return read(first(count), p); }
     static INLINE void write(Real* p, i64 count, V v)
     {
         if constexpr (sizeof(Lane) == sizeof(Real)) svst1(first(count), p, v);

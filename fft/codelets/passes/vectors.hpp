@@ -16,5 +16,15 @@ template <class Lane, int together = 8, class Step> INLINE void each_vector(i64 
     for (; t < n; t += lanes) step(Sve<Lane>::below(t, n), t);
 }
 
+// Calls group(V, here, k) for V vectors of neighbouring elements k, k+1, ... at a time. Only a single one may be less than full.
+template <class Lane, class Group> INLINE void each_group(i64 n, Group group)
+{
+    const i64 lanes = Sve<Lane>::lanes();
+    i64 k = 0;
+    for (; k + 4 * lanes <= n; k += 4 * lanes) group(std::integral_constant<int, 4>(), Sve<Lane>::all(), k);
+    for (; k + 2 * lanes <= n; k += 2 * lanes) group(std::integral_constant<int, 2>(), Sve<Lane>::all(), k);
+    for (; k < n; k += lanes) group(std::integral_constant<int, 1>(), Sve<Lane>::below(k, n), k);
+}
+
 }  // namespace
 }  // namespace VFFT

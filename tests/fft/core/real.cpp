@@ -22,7 +22,7 @@ struct Case {
     std::vector<int> n;
     int howmany;
     Side reals, bins;
-    bool in_place = false;
+    bool in_place = false, uneven = false;  // members of very different size, some of them NaN
 
     std::vector<int> half() const  // the shape of the spectrum
     {
@@ -77,6 +77,17 @@ template <class A> struct Arrays {
     }
 };
 
+// The largest one that a member has by itself: a small one must not lose digits to its neighbours, nor to NaN in them.
+double largest_error(const Values& result, const Values& expected, std::size_t member)
+{
+    double largest = 0;
+    for (std::size_t i = 0; i < result.size(); i += member) {
+        const auto part = [=](const Values& all) { return Values(all.begin() + i, all.begin() + i + member); };
+        if (!std::isnan(expected[i].real())) largest = std::max(largest, error(part(result), part(expected)));
+    }
+    return largest;
+}
+
 template <class A> void check_forward(const Case& c, const Values& x, const Values& spectrum)
 {
     const std::size_t elements = count(c.n), bins = count(c.half());
@@ -92,7 +103,7 @@ template <class A> void check_forward(const Case& c, const Values& x, const Valu
         const bool is_real = c.n.size() == 1 && (i % bins == 0 || 2 * (i % bins) == elements);
         EXPECT_TRUE(!is_real || bin[1] == 0) << "bin " << i % bins;
     }
-    EXPECT_LE(error(result, spectrum), A::accuracy * (1 + std::log2(elements)));
+    EXPECT_LE(largest_error(result, spectrum, bins), A::accuracy * (1 + std::log2(elements)));
     data.expect_written(2 * result.size());
 }
 
@@ -111,7 +122,7 @@ template <class A> void check_backward(const Case& c, const Values& x, const Val
 
     Values result(x.size());
     for (std::size_t i = 0; i < x.size(); ++i) result[i] = double(data.out[c.real(i % elements, i / elements)]) / double(elements);
-    EXPECT_LE(error(result, x), A::accuracy * (1 + std::log2(elements)));
+    EXPECT_LE(largest_error(result, x, elements), A::accuracy * (1 + std::log2(elements)));
     data.expect_written(x.size());
 }
 
@@ -120,7 +131,8 @@ template <class A> void check(const Case& c)
     SCOPED_TRACE(testing::Message() << c);
     const std::size_t elements = count(c.n), bins = count(c.half()), row = c.n.back(), half_row = row / 2 + 1;
     Values x = some_values(elements * c.howmany), spectrum;
-    for (Value& value : x) value = value.real();
+    constexpr double sizes[] = {1, 1 / 128.0, NAN};
+    for (std::size_t i = 0; i < x.size(); ++i) x[i] = x[i].real() * (c.uneven ? sizes[i / elements % std::size(sizes)] : 1);
     for (int b = 0; b < c.howmany; ++b) {
         const Values all = dft(Values(x.begin() + b * elements, x.begin() + (b + 1) * elements), c.n, -1);
         for (std::size_t i = 0; i < bins; ++i) spectrum.push_back(all[i / half_row * row + i % half_row]);
@@ -174,6 +186,15 @@ TYPED_TEST(RealData, BatchesAndDimensions)
     for (int n = 2; n <= 37; ++n) check<A>({{n}, 9, columns({n}, 9), columns({n / 2 + 1}, 9)});  // one codelet each, as a rule
     const std::vector<int> n = {260}, half = {131};  // more neighbours than go through a chain together
     check<A>({n, 70, columns(n, 70), columns(half, 73)});
+}
+
+TYPED_TEST(RealData, MembersKeepTheirDigits)
+{
+    for (const int n : {29, 40, 101, 202, 303}) {
+        const Side lines = rows({n}), wide = columns({n}, 9), half_lines = rows({n / 2 + 1}), half_wide = columns({n / 2 + 1}, 9);
+        for (const auto& [reals, bins] : {std::pair(lines, half_lines), {wide, half_wide}, {wide, half_lines}, {lines, half_wide}})
+            check<TypeParam>({{n}, 9, reals, bins, false, true});
+    }
 }
 
 TYPED_TEST(RealData, AnyLayout)

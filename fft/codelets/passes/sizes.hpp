@@ -1,0 +1,19 @@
+// How large real sequences are. Two of them may share a complex transform only if they are of similar size: its rounding errors follow
+// the larger one, and one NaN is enough for both.
+#pragma once
+#include <type_traits>
+
+#include "fft/prec.hpp"
+
+namespace VFFT {
+
+using Square = std::conditional_t<sizeof(Real) == 2, float, Real>;  // sums of squares leave the range of halves
+
+// Neither zeros nor infinities nor NaN are similar to anything.
+constexpr bool are_similar(Square x, Square y) { return x < 64 * y && y < 64 * x; }
+bool are_similar(const Cpx* pair, i64 n);  // the sequences of real and of imaginary parts
+
+// The sum of squares of each column.
+void sum_squares(const Real* x, i64 rows, i64 columns, i64 stride, Square* sums);
+
+}  // namespace VFFT
