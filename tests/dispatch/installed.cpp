@@ -5,9 +5,9 @@
 
 namespace {
 
-kit::Output run(const std::string& program, std::vector<std::string> environment = {})
+// In the environment of this program, which says where the libraries are.
+kit::Output run(const std::string& program, const std::vector<std::string>& environment = {})
 {
-    environment.insert(environment.end(), {"LD_LIBRARY_PATH=" LIBRARIES, "ARX_FFT_TYPE=mpi"});
     return kit::run(kit::beside(program), {}, environment);
 }
 
