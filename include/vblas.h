@@ -119,7 +119,7 @@ void cblas_zscal(int n, const void *alpha, void *x, int incx);
 void cscal_(const int *n, const void *alpha, void *x, const int *incx);
 void zscal_(const int *n, const void *alpha, void *x, const int *incx);
 
-/* y += alpha x, and y += alpha conj(x). */
+/* y += alpha x. caxpyc and zaxpyc: y += alpha conj(x), which spares a conjugate copy. */
 void cblas_saxpy(int n, float alpha, const float *x, int incx, float *y, int incy);
 void cblas_daxpy(int n, double alpha, const double *x, int incx, double *y, int incy);
 void saxpy_(const int *n, const float *alpha, const float *x, const int *incx, float *y, const int *incy);
@@ -133,7 +133,7 @@ void cblas_zaxpyc(int n, const void *alpha, const void *x, int incx, void *y, in
 void caxpyc_(const int *n, const void *alpha, const void *x, const int *incx, void *y, const int *incy);
 void zaxpyc_(const int *n, const void *alpha, const void *x, const int *incx, void *y, const int *incy);
 
-/* y = alpha x + beta y */
+/* y = alpha x + beta y: scal and axpy in one pass over y. */
 void cblas_saxpby(int n, float alpha, const float *x, int incx, float beta, float *y, int incy);
 void cblas_daxpby(int n, double alpha, const double *x, int incx, double beta, double *y, int incy);
 void saxpby_(const int *n, const float *alpha, const float *x, const int *incx, const float *beta, float *y, const int *incy);
@@ -143,7 +143,8 @@ void cblas_zaxpby(int n, const void *alpha, const void *x, int incx, const void 
 void caxpby_(const int *n, const void *alpha, const void *x, const int *incx, const void *beta, void *y, const int *incy);
 void zaxpby_(const int *n, const void *alpha, const void *x, const int *incx, const void *beta, void *y, const int *incy);
 
-/* The sum of x y. dsdot sums in double; sdsdot does too, adds alpha and rounds once. */
+/* The sum of x y. dsdot sums in double, which takes several times as long: for long sums, and those in which much cancels. sdsdot does
+ * the same, adds alpha and rounds once. */
 float cblas_sdot(int n, const float *x, int incx, const float *y, int incy);
 double cblas_ddot(int n, const double *x, int incx, const double *y, int incy);
 float sdot_(const int *n, const float *x, const int *incx, const float *y, const int *incy);
@@ -177,7 +178,7 @@ double dasum_(const int *n, const double *x, const int *incx);
 float scasum_(const int *n, const void *x, const int *incx);
 double dzasum_(const int *n, const void *x, const int *incx);
 
-/* The Euclidean norm. */
+/* The Euclidean norm of numbers of any size. Where their squares can't overflow, the root of dot(x, x) takes less than half the time. */
 float cblas_snrm2(int n, const float *x, int incx);
 double cblas_dnrm2(int n, const double *x, int incx);
 float cblas_scnrm2(int n, const void *x, int incx);
@@ -223,8 +224,8 @@ void drotg_(double *a, double *b, double *c, double *s);
 void crotg_(void *a, const void *b, float *c, void *s);
 void zrotg_(void *a, const void *b, double *c, void *s);
 
-/* Modified rotations: rotm applies a matrix H to the pairs (x, y), rotmg finds the H that turns (x1, y1) with the weights
- * d1 and d2 into (x1, 0). param holds a flag for its form, then h11, h21, h12, h22. */
+/* Modified rotations, which need fewer multiplications: rotm applies a matrix H to the pairs (x, y), rotmg finds the H that turns (x1, y1)
+ * with the weights d1 and d2 into (x1, 0). param holds a flag for its form, then h11, h21, h12, h22. */
 void cblas_srotm(int n, float *x, int incx, float *y, int incy, const float *param);
 void cblas_drotm(int n, double *x, int incx, double *y, int incy, const double *param);
 void srotm_(const int *n, float *x, const int *incx, float *y, const int *incy, const float *param);
@@ -237,8 +238,9 @@ void drotmg_(double *d1, double *d2, double *x1, const double *y1, double *param
 /* ---- Level 2: matrices and vectors ----
  *
  * op(A) is A, A^T, A^H or conj(A). Column-major, element (i, j) of a full matrix is a[i + j * lda], and of a band matrix with ku
- * diagonals above the main one a[ku + i - j + j * lda]. A packed triangle holds its columns without gaps. Elements outside of a
- * band or a triangle are neither read nor written, and a unit diagonal isn't read. */
+ * diagonals above the main one a[ku + i - j + j * lda]. A packed triangle holds its columns without gaps, in half the memory of a
+ * full one, which is usually faster. Elements outside of a band or a triangle are neither read nor written, and a unit diagonal isn't
+ * read. */
 
 /* y = alpha op(A) x + beta y for an m x n matrix A. The Fortran letters O, U, S and D are N, T, R and C with conj(x) for x. */
 void cblas_sgemv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, float alpha, const float *a, int lda, const float *x, int incx,
@@ -483,7 +485,9 @@ void dtpsv_(const char *uplo, const char *trans, const char *diag, const int *n,
 void ctpsv_(const char *uplo, const char *trans, const char *diag, const int *n, const void *ap, void *x, const int *incx);
 void ztpsv_(const char *uplo, const char *trans, const char *diag, const int *n, const void *ap, void *x, const int *incx);
 
-/* ---- Level 3: matrices ---- */
+/* ---- Level 3: matrices ----
+ *
+ * Many vectors are the columns of a matrix: one call here takes less time than a call of level 2 for each. */
 
 /* C = alpha op(A) op(B) + beta C: op(A) is m x k, op(B) is k x n. */
 void cblas_sgemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
@@ -503,7 +507,8 @@ void cgemm_(const char *transa, const char *transb, const int *m, const int *n, 
 void zgemm_(const char *transa, const char *transb, const int *m, const int *n, const int *k, const void *alpha,
     const void *a, const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
 
-/* The same for complex matrices with a quarter less arithmetic, at some cost in accuracy. */
+/* The same for complex matrices with a quarter less arithmetic: up to a fifth faster, if they are larger than 64 x 64. A real or imaginary
+ * part that is much smaller than the other loses digits. */
 void cblas_cgemm3m(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
     const void *alpha, const void *a, int lda, const void *b, int ldb, const void *beta, void *c, int ldc);
 void cblas_zgemm3m(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, int m, int n, int k,
@@ -565,7 +570,10 @@ void cblas_bgemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE tr
  *
  * and the same for B; then cblas_sgemm_compute takes both in place of A and B. Pass the layout, sizes, options and leading dimensions
  * of the packing again: nothing in a packed operand tells them. How it is packed depends on the processor, so don't write it to a file.
- * Operations are CblasNoTrans and CblasTrans, and the alpha of the packing has no effect. */
+ * Operations are CblasNoTrans and CblasTrans, and the alpha of the packing has no effect.
+ *
+ * Packing pays from the second or third product on, for 16 x 16 matrices from the tenth. It saves up to a tenth of each, but nothing
+ * beside fewer than five columns, and next to nothing for bf16 numbers. */
 size_t cblas_sgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
 size_t cblas_dgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
 size_t cblas_cgemm_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
@@ -625,8 +633,8 @@ void chemm_(const char *side, const char *uplo, const int *m, const int *n, cons
 void zhemm_(const char *side, const char *uplo, const int *m, const int *n, const void *alpha, const void *a,
     const int *lda, const void *b, const int *ldb, const void *beta, void *c, const int *ldc);
 
-/* C = alpha A A^T + beta C, or alpha A^T A + beta C, in the triangle of C that is named. For a Hermitian C with conjugate transposes
- * and real factors; its diagonal becomes real. */
+/* C = alpha A A^T + beta C, or alpha A^T A + beta C, in the triangle of C that is named: half the work of gemm. For a Hermitian C
+ * with conjugate transposes and real factors; its diagonal becomes real. */
 void cblas_ssyrk(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, float alpha,
     const float *a, int lda, float beta, float *c, int ldc);
 void cblas_dsyrk(CBLAS_LAYOUT layout, CBLAS_UPLO uplo, CBLAS_TRANSPOSE trans, int n, int k, double alpha,
@@ -679,7 +687,8 @@ void cher2k_(const char *uplo, const char *trans, const int *n, const int *k, co
 void zher2k_(const char *uplo, const char *trans, const int *n, const int *k, const void *alpha, const void *a,
     const int *lda, const void *b, const int *ldb, const double *beta, void *c, const int *ldc);
 
-/* B = alpha op(A) B (left) or alpha B op(A) (right) for a triangular matrix A, and the same with the inverse of op(A). */
+/* B = alpha op(A) B (left) or alpha B op(A) (right) for a triangular matrix A, with half the work of gemm. trsm: the
+ * same with the inverse of op(A), which solves a system for each column or row of B. Nothing tests whether A is singular. */
 void cblas_strmm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag,
     int m, int n, float alpha, const float *a, int lda, float *b, int ldb);
 void cblas_dtrmm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TRANSPOSE transa, CBLAS_DIAG diag,
@@ -717,7 +726,7 @@ void ztrsm_(const char *side, const char *uplo, const char *transa, const char *
  *
  * C = alpha (op(A) + ao) (op(B) + bo) + beta C + co for signed (s8) or unsigned (u8) A and B and a 32-bit C. The sums are exact, modulo
  * 2^32; alpha and beta other than 1 and 0 round the result to the nearest integer, in products of fewer than 262144 multiplications
- * each term towards zero. ao and bo are added modulo 256. */
+ * each term towards zero. ao and bo are added modulo 256. Large products take a fifth of the time of sgemm. */
 void cblas_gemm_s8s8s32(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, CBLAS_OFFSET offsetc,
     int m, int n, int k, float alpha, const void *a, int lda, int8_t ao, const void *b, int ldb, int8_t bo, float beta,
     int32_t *c, int ldc, const int32_t *co);
@@ -744,7 +753,8 @@ void gemm_u8u8s32_(const char *transa, const char *transb, const char *offsetc, 
     const int8_t *bo, const float *beta, int32_t *c, const int *ldc, const int32_t *co);
 
 /* The same for operands that are packed once, as for cblas_sgemm_compute. One packing serves all four forms. It knows no offset:
- * transa, transb, lda, ldb, ao and bo have no effect on a product of packed operands, and no argument is checked. */
+ * transa, transb, lda, ldb, ao and bo have no effect on a product of packed operands, and no argument is checked. It pays from the second
+ * product on. */
 size_t cblas_gemm_s8u8s32_pack_get_size(CBLAS_IDENTIFIER identifier, int m, int n, int k);
 void cblas_gemm_s8u8s32_pack(CBLAS_LAYOUT layout, CBLAS_IDENTIFIER identifier, CBLAS_TRANSPOSE trans, int m, int n, int k,
     const void *src, int ld, void *dest);

@@ -4,8 +4,12 @@
  * lie in memory the same way. It is null if the arguments make no sense or memory runs out. Nothing is normalised: a forward
  * and a backward transform multiply the data by their length.
  *
- * The names below begin with arx_fft_ in double, arx_fftf_ in single and arx_ffth_ in half precision. Fortran programs call
- * them without an interface; a plan is an integer(8) there, and so are the functions that return one. */
+ * The names below begin with arx_fft_ in double, arx_fftf_ in single and arx_ffth_ in half precision. Errors are those of a few
+ * roundings, whatever the length. Single precision takes about half the time of double, half precision a third; but its spectra
+ * end at 65504 too, other than those of the scaled transforms at the end.
+ *
+ * Fortran programs call them without an interface; a plan is an integer(8) there, and so are the functions that return one. They
+ * name the arrays whenever they execute a plan (call arx_fft_execute_dft(plan, in, out)), or the compiler misses the changes. */
 #ifndef VFFT_H
 #define VFFT_H
 
@@ -26,7 +30,7 @@ extern "C" {
 
 /* The kinds of transforms between real numbers. Applied one after the other, these give the data times a size: the two kinds of
  * halfcomplex data n, the Hartley transform twice n; REDFT00 twice 2(n-1) and RODFT00 twice 2(n+1); REDFT10 and REDFT01, RODFT10
- * and RODFT01, and the 11 kinds twice 2n. */
+ * and RODFT01, and the 11 kinds twice 2n. For a spectrum r2c is faster than any of them. */
 typedef unsigned arx_fft_r2r_kind, arx_fftf_r2r_kind, arx_ffth_r2r_kind;
 enum {
     ARX_FFT_R2HC,    /* to half the spectrum of n reals, Re X[k] in place k and Im X[k] in place n-k */
@@ -63,7 +67,16 @@ typedef struct arx_fft_dimension64 {
 /* Texts about the library: 1, or 0 for a null record. */
 int VFFTGetVersion(VersionRecord *record);
 
-/* Lengths and strides: the last dimension is the innermost one, and strides and distances count elements. With howmany
+/* Which planner to take:
+ *
+ *     plan_dft_1d, _2d, _3d, plan_dft   one transform of an array without gaps
+ *     plan_many_dft                     many of the same lengths, or parts of a larger array; fastest with a distance of 1
+ *     plan_guru_dft, plan_guru64_dft    any strides, of 32 or 64 bits; also for real and imaginary parts in arrays of their own (split)
+ *
+ * The same names with r2c and c2r are for real data, which take half the time, and with r2r for cosine and sine transforms. There may
+ * be 4 dimensions, and 4 loops around them, in double precision, 3 and 3 in the others.
+ *
+ * Lengths and strides: the last dimension is the innermost one, and strides and distances count elements. With howmany
  * transforms, each begins a distance behind the one before. An embed is the shape of a larger array that holds the data; null
  * stands for n itself.
  *
@@ -160,7 +173,8 @@ VFFT_SHAPES(arx_ffth_, __fp16, guru, arx_fft_dimension)
 VFFT_SHAPES(arx_ffth_, __fp16, guru64, arx_fft_dimension64)
 
 /* Scaled transforms take halves and return single precision. Halves alone end at 65504 and lose digits below 6e-5; here each transform
- * works in the range that suits its largest number, however loud or quiet that is. Plans are destroyed as all others. */
+ * works in the range that suits its largest number, however loud or quiet that is, and takes about a third longer. Three digits are
+ * right, as in all of half precision. Plans are destroyed as all others. */
 arx_ffth_plan arx_ffth_plan_dft_scale_1d(int n, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);
 arx_ffth_plan arx_ffth_plan_dft_scale_2d(int n0, int n1, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);
 arx_ffth_plan arx_ffth_plan_dft_scale(int rank, const int *n, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);

@@ -3,7 +3,13 @@
  * The local_size functions tell every process which rows it holds and how many elements to allocate; that room serves as
  * input, output and for the exchange. All processes make a plan together, with the same arguments; a plan is null on all of
  * them or on none. It is executed and destroyed like every other plan of vfft.h, and its arrays are overwritten: the input
- * too, unless the plan is told to preserve it.
+ * too, unless the plan is told to preserve it. There are two families:
+ *
+ *     arx_fft_mpi_plan_dft_3d and others       1 to 3 dimensions, of which the first is divided: no use for more processes than rows
+ *     arx_fft_mpi_plan_dft_3d_ext and others   3 dimensions, divided along one or two of them, or into boxes of the caller's
+ *
+ * One-dimensional transforms are complex, and need two processes at least and a length that isn't prime. Those of a batch (howmany)
+ * are interleaved, number by number.
  *
  * Real data have rows of 2*(n/2 + 1) elements, in place and out of place. For them local_size takes the lengths of the half
  * spectrum, and its result counts complex numbers:
@@ -28,8 +34,8 @@ extern "C" {
 #define ARX_FFT_PRESERVE_INPUT 16u
 #define ARX_FFT_MPI_SCRAMBLED_IN 0x08000000u  /* one dimension: skip the first exchange, */
 #define ARX_FFT_MPI_SCRAMBLED_OUT 0x10000000u /* or the last; the two fit together */
-#define ARX_FFT_MPI_TRANSPOSED_IN 0x20000000u /* more dimensions: the first two have changed places */
-#define ARX_FFT_MPI_TRANSPOSED_OUT 0x40000000u
+#define ARX_FFT_MPI_TRANSPOSED_IN 0x20000000u /* more dimensions: the first two have changed places, */
+#define ARX_FFT_MPI_TRANSPOSED_OUT 0x40000000u /* but not on the real side of r2c and c2r in 2 dimensions */
 
 /* Blocks are rows per process of the first dimension, and of the second one in the transposed layout; 0 divides evenly.
  * Where a name ends in f03, the communicator is a Fortran handle. */
@@ -111,8 +117,8 @@ extern "C" {
 
 /* The extended family: arrays of three dimensions in any boxes, divided into slabs or pencils while they are transformed.
  * Bounds and sizes are given axis by axis, the last index included; an order lists the axes from the contiguous one to the
- * slowest, and null stands for 0, 1, 2. One plan does both directions. MPI must provide MPI_THREAD_MULTIPLE, and a process
- * holds fewer than 2^31 real numbers. */
+ * slowest, and null stands for 0, 1, 2. The first kind of an r2r transform is that of the axis which in_order names first, and so
+ * on. A complex plan does both directions. MPI must provide MPI_THREAD_MULTIPLE, and a process holds fewer than 2^31 real numbers. */
 typedef struct FftMpiExtOptions {
     int reserved;
     int decompose_type; /* 0 slabs, 1 pencils */
