@@ -1,7 +1,8 @@
-/* The entry library: link with -larx_rt and call any routine of the library family.
+/* The entry library: link with -larx_rt and call the routines of the library family.
  *
- * When it is loaded it opens the libraries that are installed beside it, in the builds that suit the processor, and every
- * routine of theirs can be called through it. The routines are declared in the libraries' own headers, such as vblas.h.
+ * When it is loaded it opens the libraries that are installed beside it, in the builds that suit the processor, and passes calls
+ * on to them. The routines are declared in the libraries' own headers, such as vblas.h. Not among them are products of bf16
+ * numbers and of packed 8-bit integers, scaled transforms, upsampling, and the Fortran entries of transforms.
  * This header declares what the entry library itself has to offer: texts and formatted print in buffers of a known size,
  * messages, and what it found at start-up. */
 #ifndef ARX_RT_H
