@@ -1,8 +1,10 @@
 /* The entry library: link with -larx_rt and call the routines of the library family.
  *
  * When it is loaded it opens the libraries that are installed beside it, in the builds that suit the processor, and passes calls
- * on to them. The routines are declared in the libraries' own headers, such as vblas.h. Not among them are products of bf16
- * numbers and of packed 8-bit integers, scaled transforms, upsampling, and the Fortran entries of transforms.
+ * on to them. The routines are declared in the libraries' own headers, such as vblas.h. For products of bf16 numbers and of packed
+ * 8-bit integers, scaled transforms, upsampling, the Fortran entries of transforms and some services (BlasGetNumThreads) a program
+ * is linked with the library itself.
+ *
  * This header declares what the entry library itself has to offer: texts and formatted print in buffers of a known size,
  * messages, and what it found at start-up. */
 #ifndef ARX_RT_H
