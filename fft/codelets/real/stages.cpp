@@ -1,341 +1,14 @@
-// The stages of stages.hpp: complex butterflies that take bins above L/2 from their mirror images, and real transforms of
-// the length of the radix at the end of the reals.
-#include "fft/codelets/complex/sve.hpp"  // first: the headers below are written with its names
-
-#include "fft/codelets/passes/blocks.hpp"
-#include "fft/codelets/real/dft.hpp"
-#include "fft/codelets/real/prime.hpp"
+// The table of the stages for real data.
 #include "fft/codelets/real/stages.hpp"
+
+#include <utility>
+
+#include "fft/codelets/real/radix.hpp"
 
 namespace VFFT {
 namespace {
 
-using Reals = Blocks<Real>;
-
-// Calls step(lanes) for one vector after the other of a row of reals, which has at least one, and returns how many they had room for.
-template <class Step> INLINE i64 each_vector(i64 reals, Step step)
-{
-    i64 t = 0;
-    svbool_t here = Sve<Real>::below(0, reals);
-    do {
-        step(here);
-        t += Sve<Real>::lanes();
-        here = Sve<Real>::below(t, reals);
-    } while (svptest_first(Sve<Real>::all(), here));
-    return t;
-}
-
-// Calls whole(lanes) for a row of columns like each_vector(), but for those at its end that fill no more than half of a vector,
-// few(lanes, lanes of as many complex numbers), if the radix R has a way of its own for them.
-template <int R, class Whole, class Few> INLINE void each_columns(i64 columns, Whole whole, Few few)
-{
-    if constexpr (R < 11 || R % 2 == 0 || !is_prime(R)) each_vector(columns, whole);
-    else {
-        const i64 lanes = Sve<Real>::lanes();
-        for (; 2 * columns > lanes; columns -= lanes) whole(Sve<Real>::below(0, columns));
-        if (columns > 0) few(Sve<Real>::below(0, columns), Sve<Real>::below(0, 2 * columns));
-    }
-}
-
-// The legs of bins k = 0, 1, ... of spectra that are stored by half: leg p is bin k + p*m, and instead of one in the upper half its
-// mirror image. Both count reals from the same bases, forwards and backwards.
-template <int R, class T> struct MirroredAddresses {
-    T* base[R / 2 + 1];
-    i64 up = 0, down;
-
-    INLINE MirroredAddresses(T* first, i64 distance, i64 down) : down(down)
-    {
-        base[0] = first;
-        unroll<R / 2>([&](auto i) INLINED {
-            base[i + 1] = base[i] + distance;
-            asm("" : "+r"(base[i + 1]));
-        });
-    }
-    static constexpr bool is_mirrored(int p) { return 2 * p >= R; }
-    INLINE T* operator[](int p) const { return is_mirrored(p) ? base[R - p] + down : base[p] + up; }
-    INLINE void advance(i64 up_by, i64 down_by)
-    {
-        up += up_by, down += down_by;
-        asm("" : "+r"(down));  // or the compiler would count bytes, which addresses can't have as an index
-    }
-};
-
-// The lanes, and the complex numbers, of a vector from last to first.
-INLINE svbool_t reversed(svbool_t lanes) { return by_precision(svrev_b64, svrev_b32, svrev_b16)(lanes); }
-INLINE svfloat32_t reversed(svfloat32_t v) { return svreinterpret_f32(svrev(svreinterpret_u64(v))); }
-INLINE svfloat16_t reversed(svfloat16_t v) { return svreinterpret_f16(svrev(svreinterpret_u32(v))); }
-INLINE svfloat64_t reversed(svfloat64_t v)
-{
-    const svuint64_t from_last = svindex_u64(svcntd() - 1, -1);
-    return svtbl(v, sveor_x(svptrue_b64(), from_last, 1));
-}
-
-// Complex numbers that lie R apart, from p on: their addresses, to which instructions can add a few places more. Half precision, whose
-// lanes are too short for addresses, has indices.
-template <int R> INLINE Index places(const Cpx* p)
-{
-    if constexpr (sizeof(Real) == 2) return Bits::index(0, R);
-    const Index first = Bits::index(reinterpret_cast<u64>(p), R * sizeof(Cpx));
-    if constexpr (Place::parts == 1) return first;
-    return svzip1(first, svadd_x(svptrue_b64(), first, sizeof(Real)));
-}
-INLINE Vector load_from(const Cpx*, svuint64_t places, i64 more, svbool_t here)
-{
-    return Sve<Real>::same_bits(svld1_gather_offset_u64(here, places, more * sizeof(Cpx)));
-}
-INLINE void store_to(Cpx*, svuint64_t places, i64 more, svbool_t here, Vector v)
-{
-    svst1_scatter_offset(here, places, more * sizeof(Cpx), svreinterpret_u64(v));
-}
-INLINE Vector load_from(const Cpx* p, svuint32_t places, i64 more, svbool_t here)
-{
-    return Sve<Real>::same_bits(svld1_gather_index(here, reinterpret_cast<const u32*>(p + more), places));
-}
-INLINE void store_to(Cpx* p, svuint32_t places, i64 more, svbool_t here, Vector v)
-{
-    svst1_scatter_index(here, reinterpret_cast<u32*>(p + more), places, svreinterpret_u32(v));
-}
-
-// The places of the next vector.
-template <int R> INLINE Index next(Index places) { return svadd_x(svptrue_b8(), places, R * (sizeof(Real) == 2 ? svcntw() : svcntb())); }
-
-// The outputs of a butterfly in the order of the direction.
-template <int R, Direction D, class Factors, class Leg, class Put> INLINE void transform(Factors factors, Leg leg, Put put)
-{
-    transform<R, Form::fused, Vector>(leg, factors, [&](auto k, Vector y) INLINED {
-        constexpr int place = D == Direction::forward ? k : (R - k) % R;
-        put(Constant<place>(), y);
-    });
-}
-
-// Calls body(twiddle), where twiddle(q) is the factor of leg q for a whole row of bins.
-template <int R, class Body> INLINE void with_twiddles(const Cpx* twiddles, Body body)
-{
-    constexpr int most = by_precision(16, 16, 10);  // more would push legs out of the registers
-    if constexpr (R > most) body([&](auto q) INLINED { return repeat(twiddles + q - 1); });
-    else
-        registers<Vector, R>([&](auto w) INLINED {
-            unroll<R - 1>([&](auto i) INLINED { w[i + 1] = repeat(twiddles + i); });
-            body([&](auto q) INLINED { return w[q]; });
-        });
-}
-
-// ---- Backward: leg p of bin k is bin k + p*m of a spectrum of length R*m ----
-
-// One spectrum, neighbouring bins. Bin 0 and the middle one of an even length are real, and what callers leave in the place of their
-// imaginary parts is not read. They are in legs 0 and R/2 of bin 0, or in the middle leg of the last bin.
-template <int R> void split_one(const FftStage* s, const Cpx* in, Cpx* out)
-{
-    const i64 m = s->m, reals = s->m / 2 * 2 + 2, lanes = Sve<Real>::lanes();
-    with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
-        MirroredAddresses<R, const Real> from(&in->re, 2 * m, 2 - lanes);
-        Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals);
-        Index to = places<R>(out);
-        svbool_t not_read = Sve<Real>::below(0, 2);
-        i64 left = reals - (m % 2 == 0);
-        each_vector(reals, [&](svbool_t here) INLINED {
-            const svbool_t mirrored = reversed(here);
-            const auto leg = [&](auto p) INLINED {
-                if constexpr (p == 0) return svld1(svbic_z(here, here, svand_z(imaginary_lanes(), imaginary_lanes(), not_read)), from[p]);
-                else if constexpr (2 * p == R) {
-                    const svbool_t all_but_last =
-                        svbic_z(mirrored, mirrored, svand_z(imaginary_lanes(), imaginary_lanes(), reversed(not_read)));
-                    return conjugate(reversed(svld1(all_but_last, from[p])));
-                } else if constexpr (2 * p + 1 == R) return svld1(Sve<Real>::below(0, left), from[p]);
-                else if constexpr (2 * p < R) return svld1(here, from[p]);
-                else return conjugate(reversed(svld1(mirrored, from[p])));
-            };
-            transform<R, Direction::backward>(factors, leg, [&](auto q, Vector y) INLINED {
-                if constexpr (q > 0) y = times(y, svld1(here, twiddles[q - 1]));
-                store_to(out, to, q, here, y);
-            });
-            from.advance(lanes, -lanes);
-            twiddles.advance(lanes);
-            to = next<R>(to);
-            not_read = svpfalse();
-            left -= lanes;
-        });
-    });
-}
-
-// Neighbouring spectra, bin by bin: rows that lie in_row reals apart. Real bins may be anywhere in a row, but only callers have some
-// with imaginary parts that are not to be read.
-template <int R, bool of_callers> void split_rows(const FftStage* s, const Cpx* in, Cpx* out, i64 in_row)
-{
-    const i64 m = s->m, row = 2 * s->l * s->together, lanes = Sve<Real>::lanes();
-    with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
-        MirroredAddresses<R, const Real> from(&in->re, m * in_row, 0);
-        Addresses<R, Real> to(&out->re, row);
-        const Cpx* twiddles = s->twiddles;
-        for (i64 k = 0; k <= m / 2; ++k, twiddles += R - 1) {
-            const svbool_t not_first = k == 0 ? imaginary_lanes() : svpfalse();
-            const svbool_t not_middle = 2 * k == R % 2 * m ? imaginary_lanes() : svpfalse();
-            with_twiddles<R>(twiddles, [&](auto twiddle) INLINED {
-                const i64 done = each_vector(row, [&](svbool_t here) INLINED {
-                    const auto leg = [&](auto p) INLINED {
-                        svbool_t read = here;
-                        if constexpr (of_callers && p == 0) read = svbic_z(here, here, not_first);
-                        else if constexpr (of_callers && p == R / 2) read = svbic_z(here, here, not_middle);
-                        const Vector v = svld1(read, from[p]);
-                        return from.is_mirrored(p) ? conjugate(v) : v;
-                    };
-                    transform<R, Direction::backward>(factors, leg, [&](auto q, Vector y) INLINED {
-                        if constexpr (q > 0) y = times(y, twiddle(q));
-                        svst1(here, to[q], y);
-                    });
-                    from.advance(lanes, lanes);
-                    to.advance(lanes);
-                });
-                from.advance(in_row - done, -in_row - done);
-                to.advance(R * row - done);
-            });
-        }
-    });
-}
-
-template <int R> void split_middle(const FftStage* s, const Cpx* in, Cpx* out) { split_rows<R, false>(s, in, out, 2 * s->l * s->together); }
-template <int R> void split_neighbours(const FftStage* s, const Cpx* in, Cpx* out) { split_rows<R, true>(s, in, out, 2 * s->in_stride); }
-
-// A bin is read when its parts are asked for: real part k in place k, imaginary part k in place R-k.
-template <int R, class Load> struct BinsInMemory {
-    Load load;  // of bin k
-
-    INLINE Vector operator[](int place) const { return 2 * place <= R ? svget2(load(place), 0) : svget2(load(R - place), 1); }
-};
-template <int R, class Load> INLINE BinsInMemory<R, Load> bins_in_memory(Load load) { return {load}; }
-
-// Spectra of the length of the radix become reals.
-template <int R> void split_to_reals(const FftStage* s, const Cpx* in, Cpx* out)
-{
-    const i64 lanes = Sve<Real>::lanes();
-    Addresses<R / 2 + 1, const Real> from(&in->re, 2 * s->in_stride);
-    Addresses<R, Real> to(&out->re, s->out_stride);
-    const auto whole = [&](svbool_t here) INLINED {
-        const auto bins = bins_in_memory<R>([&](int k) INLINED { return svld2(here, from[k]); });
-        registers<Vector, R>(
-            [&](auto x) INLINED { backward<Whole<R>, Vector>(bins, x, [&](i64 q, Vector y) INLINED { svst1(here, to[q], y); }); });
-        from.advance(2 * lanes);
-        to.advance(lanes);
-    };
-    each_columns<R>(s->together, whole, [&](svbool_t columns, svbool_t bins) INLINED {
-        backward_few<R>([&](int k) INLINED { return svld1(bins, from[k]); }, [&](int q, Vector y) INLINED { svst1(columns, to[q], y); });
-    });
-}
-
-// ---- Forward: the same the other way round ----
-
-// A bin is written as soon as it has both of its parts. The imaginary one comes last.
-template <int R, class Store> struct BinsToMemory {
-    Registers<Vector, R / 2 + 1> re;
-    Store store;  // of bin k
-
-    struct Place {
-        const BinsToMemory& bins;
-        int place;
-        INLINE void operator=(Vector y) const
-        {
-            if (place == 0 || 2 * place == R) bins.store(place, y, Sve<Real>::zero());
-            else if (2 * place < R) bins.re[place] = y;
-            else bins.store(R - place, bins.re[R - place], y);
-        }
-    };
-    INLINE Place operator[](int place) const { return {*this, place}; }
-};
-
-template <int R> void join_reals(const FftStage* s, const Cpx* in, Cpx* out)
-{
-    const i64 lanes = Sve<Real>::lanes();
-    Addresses<R, const Real> from(&in->re, s->in_stride);
-    Addresses<R / 2 + 1, Real> to(&out->re, 2 * s->out_stride);
-    const auto whole = [&](svbool_t here) INLINED {
-        const auto store = [&](int k, Vector re, Vector im) INLINED { Reals::write(here, to[k], re, im); };
-        registers<Vector, R / 2 + 1>([&](auto re) INLINED {
-            const BinsToMemory<R, decltype(store)> bins = {re, store};
-            registers<Vector, R>(
-                [&](auto x) INLINED { forward<Whole<R>, Vector>([&](i64 q) INLINED { return svld1(here, from[q]); }, x, bins); });
-        });
-        from.advance(lanes);
-        to.advance(2 * lanes);
-    };
-    each_columns<R>(s->together, whole, [&](svbool_t columns, svbool_t bins) INLINED {
-        forward_few<R>([&](int q) INLINED { return svld1(columns, from[q]); }, [&](int k, Vector bin) INLINED { svst1(bins, to[k], bin); });
-    });
-}
-
-template <int R> void join_rows(const FftStage* s, const Cpx* in, Cpx* out, i64 out_row)
-{
-    const i64 l = s->l, row = 2 * s->m * s->together, lanes = Sve<Real>::lanes();
-    with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
-        Addresses<R, const Real> from(&in->re, row);
-        MirroredAddresses<R, Real> to(&out->re, l * out_row, 0);
-        const Cpx* twiddles = s->twiddles;
-        for (i64 k = 0; k <= l / 2; ++k, twiddles += R - 1)
-            with_twiddles<R>(twiddles, [&](auto twiddle) INLINED {
-                const i64 done = each_vector(row, [&](svbool_t here) INLINED {
-                    const auto leg = [&](auto q) INLINED {
-                        const Vector v = svld1(here, from[q]);
-                        if constexpr (q > 0) return times(v, twiddle(q));
-                        else return v;
-                    };
-                    transform<R, Direction::forward>(
-                        factors, leg, [&](auto p, Vector y) INLINED { svst1(here, to[p], to.is_mirrored(p) ? conjugate(y) : y); });
-                    from.advance(lanes);
-                    to.advance(lanes, lanes);
-                });
-                from.advance(R * row - done);
-                to.advance(out_row - done, -out_row - done);
-            });
-    });
-}
-
-void clear_imaginary(Cpx* bins, i64 count)
-{
-    Real* to = &bins->re;
-    each_vector(2 * count, [&](svbool_t here) INLINED {
-        svst1(svand_z(here, here, imaginary_lanes()), to, Sve<Real>::zero());
-        to += Sve<Real>::lanes();
-    });
-}
-
-template <int R> void join_middle(const FftStage* s, const Cpx* in, Cpx* out) { join_rows<R>(s, in, out, 2 * s->m * s->together); }
-template <int R> void join_to_neighbours(const FftStage* s, const Cpx* in, Cpx* out)
-{
-    const i64 n = R * s->l;
-    join_rows<R>(s, in, out, 2 * s->out_stride);
-    clear_imaginary(out, s->together);
-    if (n % 2 == 0) clear_imaginary(out + n / 2 * s->out_stride, s->together);
-}
-
-template <int R> void join_to_one(const FftStage* s, const Cpx* in, Cpx* out)
-{
-    const i64 l = s->l, reals = s->l / 2 * 2 + 2, lanes = Sve<Real>::lanes();
-    with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
-        MirroredAddresses<R, Real> to(&out->re, 2 * l, 2 - lanes);
-        Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals);
-        Index from = places<R>(in);
-        each_vector(reals, [&](svbool_t here) INLINED {
-            const auto leg = [&](auto q) INLINED {
-                const Vector v = load_from(in, from, q, here);
-                if constexpr (q > 0) return times(v, svld1(here, twiddles[q - 1]));
-                else return v;
-            };
-            const svbool_t mirrored = reversed(here);
-            transform<R, Direction::forward>(factors, leg, [&](auto p, Vector y) INLINED {
-                if constexpr (to.is_mirrored(p)) svst1(mirrored, to[p], reversed(conjugate(y)));
-                else svst1(here, to[p], y);
-            });
-            to.advance(lanes, -lanes);
-            twiddles.advance(lanes);
-            from = next<R>(from);
-        });
-    });
-    out[0].im = 0;
-    if (R * l % 2 == 0) out[R * l / 2].im = 0;
-}
-
-// ---- The real end of neighbours ----
-
-// Where there are gaps between elements, each of them is a row of its own.
+// The real end of neighbours. Where there are gaps between elements, each of them is a row of its own.
 template <StageFn codelet, class In, class Out> void run_real_end(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const u64 rows = s->m * s->l, is = s->in_stride, os = s->out_stride;
@@ -346,47 +19,42 @@ template <StageFn codelet, class In, class Out> void run_real_end(const FftStage
     for (u64 j = 0; j < rows; ++j, from += is, to += os) codelet(&row, reinterpret_cast<const Cpx*>(from), reinterpret_cast<Cpx*>(to));
 }
 
-// ---- The tables ----
-
-// The radices of the stage at the real end of a chain, and of all others.
-using RealRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 26, 28,
-    29, 30, 31, 32, 36, 37>;
-using ComplexRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 24>;
-
 struct Stages {
     StageFn alone[3][38] = {}, neighbours[3][38] = {};  // by place and radix
-
-    constexpr void set(StagePlace place, int radix, StageFn for_one, StageFn for_neighbours)
-    {
-        alone[int(place)][radix] = for_one, neighbours[int(place)][radix] = for_neighbours;
-    }
 };
 
-template <int... R, int... C> constexpr Stages backward_stages(std::integer_sequence<int, R...>, std::integer_sequence<int, C...>)
+template <int R, Direction D> constexpr void add(Stages& stages)
 {
-    Stages stages;
-    (stages.set(StagePlace::real_end, R, split_to_reals<R>, run_real_end<split_to_reals<R>, Cpx, Real>), ...);
-    (stages.set(StagePlace::middle, C, split_middle<C>, split_middle<C>), ...);
-    (stages.set(StagePlace::complex_end, C, split_one<C>, split_neighbours<C>), ...);
-    return stages;
+    using Codelets = RealStages<R, D>;
+    constexpr bool forward = D == Direction::forward;
+    const auto set = [&](StagePlace place, StageFn alone, StageFn neighbours) {
+        stages.alone[int(place)][R] = alone, stages.neighbours[int(place)][R] = neighbours;
+    };
+    using In = std::conditional_t<forward, Real, Cpx>;
+    using Out = std::conditional_t<forward, Cpx, Real>;
+    set(StagePlace::real_end, Codelets::real_end, run_real_end<Codelets::real_end, In, Out>);
+    if constexpr (takes_bins(R)) {
+        set(StagePlace::middle, Codelets::middle, Codelets::middle);
+        set(StagePlace::complex_end, Codelets::complex_end, Codelets::complex_end_of_neighbours);
+    }
 }
-template <int... R, int... C> constexpr Stages forward_stages(std::integer_sequence<int, R...>, std::integer_sequence<int, C...>)
+
+template <Direction D, int... R> constexpr Stages table(std::integer_sequence<int, R...>)
 {
     Stages stages;
-    (stages.set(StagePlace::real_end, R, join_reals<R>, run_real_end<join_reals<R>, Real, Cpx>), ...);
-    (stages.set(StagePlace::middle, C, join_middle<C>, join_middle<C>), ...);
-    (stages.set(StagePlace::complex_end, C, join_to_one<C>, join_to_neighbours<C>), ...);
+    (add<R, D>(stages), ...);
     return stages;
 }
 
-constexpr Stages backward_table = backward_stages(RealRadices(), ComplexRadices());
-constexpr Stages forward_table = forward_stages(RealRadices(), ComplexRadices());
+using Radices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 26, 28, 29,
+    30, 31, 32, 36, 37>;
+constinit const Stages forward = table<Direction::forward>(Radices()), backward = table<Direction::backward>(Radices());
 
 }  // namespace
 
 StageFn find_real_stage(i64 sign, StagePlace place, u64 radix, bool neighbours)
 {
-    const Stages& stages = sign == -1 ? forward_table : backward_table;
+    const Stages& stages = sign == -1 ? forward : backward;
     return radix > 37 ? nullptr : (neighbours ? stages.neighbours : stages.alone)[int(place)][radix];
 }
 
