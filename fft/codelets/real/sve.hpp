@@ -100,6 +100,37 @@ INLINE void store_to(Cpx* p, svuint32_t places, i64 more, svbool_t here, Vector 
 // The places of the next vector.
 template <int R> INLINE Index next(Index places) { return svadd_x(svptrue_b8(), places, R * (sizeof(Real) == 2 ? svcntw() : svcntb())); }
 
+// Columns of R legs that lie one behind the other, as many as a vector of 128 bits holds. To gather a leg of them takes a load for each.
+// A plain load brings as many legs of one column, and in a square of such rows columns and legs change places.
+constexpr int side = 16 / sizeof(Cpx);
+template <int R> struct ColumnsInRows {
+    const Cpx* column[side];
+
+    // What lies behind the last column isn't read: the first one stands for it.
+    INLINE ColumnsInRows(const Cpx* first, i64 columns)
+    {
+        unroll<side>([&](auto i) INLINED { column[i] = first + (i < columns ? i * R : 0); });
+    }
+
+    // Legs first, first+1, ... of all of them. Instructions reach 8 vectors back and 7 ahead.
+    template <int first> INLINE void load(Registers<Vector, side> leg) const
+    {
+        constexpr int count = std::min(side, R - first), middle = 8 * side;
+        const svbool_t there = count < side ? Sve<Real>::below(0, 2 * count) : Sve<Real>::all();
+        unroll<side>([&](auto i) INLINED { leg[i] = svld1_vnum(there, &column[i][middle].re, (first - middle) / side); });
+        constexpr int rounds = side / 2;
+        unroll<rounds>([&](auto) INLINED {
+            registers<Vector, side>([&](auto row) INLINED {
+                unroll<side>([&](auto i) INLINED { row[i] = leg[i]; });
+                unroll<side / 2>([&](auto i) INLINED {
+                    const auto a = Bits::same_bits(row[i]), b = Bits::same_bits(row[i + side / 2]);
+                    leg[2 * i] = Sve<Real>::same_bits(svzip1(a, b)), leg[2 * i + 1] = Sve<Real>::same_bits(svzip2(a, b));
+                });
+            });
+        });
+    }
+};
+
 // The outputs of a butterfly in the order of the direction.
 template <int R, Direction D, class Factors, class Leg, class Put> INLINE void transform(Factors factors, Leg leg, Put put)
 {
@@ -303,27 +334,39 @@ template <int R> void join_to_neighbours(const FftStage* s, const Cpx* in, Cpx* 
     if (n % 2 == 0) clear_imaginary(out + n / 2 * s->out_stride, s->together);
 }
 
-template <int R> void join_to_one(const FftStage* s, const Cpx* in, Cpx* out)
+template <int R, bool in_squares> void join_to_one(const FftStage* s, const Cpx* in, Cpx* out)
 {
+    constexpr bool single = in_squares && side == 1;  // a column fills the vector
     const i64 l = s->l, reals = s->l / 2 * 2 + 2, lanes = Sve<Real>::lanes();
     with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
         MirroredAddresses<R, Real> to(&out->re, 2 * l, 2 - lanes);
         Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals);
         Index from = places<R>(in);
+        i64 left = reals / 2;
         each_vector(reals, [&](svbool_t here) INLINED {
-            const auto leg = [&](auto q) INLINED {
-                const Vector v = load_from(in, from, q, here);
-                if constexpr (q > 0) return times(v, svld1(here, twiddles[q - 1]));
-                else return v;
-            };
+            const ColumnsInRows<R> columns(in + (reals / 2 - left) * R, left);
             const svbool_t mirrored = reversed(here);
-            transform<R, Direction::forward>(factors, leg, [&](auto p, Vector y) INLINED {
-                if constexpr (to.is_mirrored(p)) svst1(mirrored, to[p], reversed(conjugate(y)));
-                else svst1(here, to[p], y);
+            registers<Vector, side>([&](auto square) INLINED {
+                const auto load = [&](auto q) INLINED {
+                    if constexpr (!in_squares) return load_from(in, from, q, here);
+                    else {
+                        if constexpr (q % side == 0) columns.template load<q>(square);
+                        return square[q % side];
+                    }
+                };
+                const auto leg = [&](auto q) INLINED {
+                    if constexpr (q > 0) return times(load(q), svld1(here, twiddles[q - 1]));
+                    else return load(q);
+                };
+                transform<R, Direction::forward>(factors, leg, [&](auto p, Vector y) INLINED {
+                    if constexpr (to.is_mirrored(p)) svst1(mirrored, to[p], single ? conjugate(y) : reversed(conjugate(y)));
+                    else svst1(here, to[p], y);
+                });
             });
             to.advance(lanes, -lanes);
             twiddles.advance(lanes);
             from = next<R>(from);
+            left -= side;
         });
     });
     out[0].im = 0;
@@ -344,8 +387,9 @@ template <int R, Direction D> void RealStages<R, D>::middle(const FftStage* s, c
 }
 template <int R, Direction D> void RealStages<R, D>::complex_end(const FftStage* s, const Cpx* in, Cpx* out) requires(takes_bins(R))
 {
-    if constexpr (D == Direction::forward) join_to_one<R>(s, in, out);
-    else split_one<R>(s, in, out);
+    if constexpr (D == Direction::backward) split_one<R>(s, in, out);
+    else if (svcntb() == 16) join_to_one<R, true>(s, in, out);
+    else join_to_one<R, false>(s, in, out);
 }
 template <int R, Direction D>
 void RealStages<R, D>::complex_end_of_neighbours(const FftStage* s, const Cpx* in, Cpx* out) requires(takes_bins(R))
