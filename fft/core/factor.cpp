@@ -359,4 +359,21 @@ bool has_neighbours(const Problem& problem)
            !fft_has_large_prime_factor(problem.dims[0].n);
 }
 
+// With neighbours on one side, all but the shortest transforms are worth the move on the other. From rows to rows it takes two, which pay
+// where a chain for one transform fills its vectors badly. Real rows have a way of their own.
+bool goes_together(const Problem& problem)
+{
+    const auto [n, is, os] = problem.dims[0];
+    const auto [howmany, in_distance, out_distance] = problem.howmany[0];
+    const bool any = problem.kind == Kind::c2c || problem.kind == Kind::r2c || problem.kind == Kind::c2r;
+    if (!any || problem.split || !problem.is_batch_1d() || howmany < fewest_together) return false;
+    const bool moves_in = in_distance != 1, moves_out = out_distance != 1;
+    if (!moves_in && !moves_out) return false;
+    constexpr i64 shortest = 8, longest = 4096, shortest_of_two = by_precision(101, 33, 2), longest_of_two = 100;
+    const bool real_rows = problem.kind != Kind::c2c && is == 1 && os == 1;
+    const bool is_worth_it =
+        moves_in && moves_out ? n >= shortest_of_two && n <= longest_of_two && !real_rows : n >= shortest && n <= longest;
+    return is_worth_it && !fft_has_large_prime_factor(n);
+}
+
 }  // namespace VFFT

@@ -45,4 +45,8 @@ inline bool goes_side_by_side(const Problem& problem)
     return has_neighbours(problem) && problem.howmany[0].n <= most_side_by_side(problem.dims[0].n);
 }
 
+// Whether members of a batch are moved together first, because they lie apart on one side at least.
+constexpr i64 fewest_together = 4;
+bool goes_together(const Problem& problem);
+
 }  // namespace VFFT

@@ -164,4 +164,12 @@ template <class T> void transpose(const T* in, T* out, i64 rows, i64 cols, i64 i
     }
 }
 
+// The elements of some members of a batch, which lie apart on one side and side by side on the other.
+template <class T> void move_members(const T* in, T* out, const Dimension& members, const Dimension& elements)
+{
+    if (elements.is == 1 && members.os == 1) transpose(in, out, members.n, elements.n, members.is, elements.os);
+    else if (members.is == 1 && elements.os == 1) transpose(in, out, elements.n, members.n, elements.is, members.os);
+    else copy_2d(in, out, elements.n, members.n, elements.is, elements.os, members.is, members.os);
+}
+
 }  // namespace VFFT

@@ -23,6 +23,7 @@ i64 count_fewest(const Problem& problem)
 {
     const Kind kind = unscaled(problem.kind);
     const bool has_half_spectra = kind == Kind::r2c || kind == Kind::c2r;
+    if (goes_together(problem)) return fewest_together;
     if (!has_half_spectra) return 2;
     if (problem.howmany[0].is == 1 && problem.howmany[0].os == 1) return 4;
     return problem.rank == 1 && problem.dims[0].n <= longest_interleaved ? interleaved : 2;
