@@ -130,7 +130,7 @@ template <class V> using FactorRegister = std::conditional_t<std::is_same_v<V, f
 template <class P, class V, class Get, class Out> INLINE void butterfly_forward(Get get, Out out)
 {
     constexpr int n = P::n;
-    with_factors<FactorRegister<V>, n>(Direction::forward, [&](auto factors) INLINED {
+    with_factors<FactorRegister<V>, nearest(n)>(Direction::forward, [&](auto factors) INLINED {
         const auto leg = [&](auto j) INLINED { return V(get(Constant<P::sample(j)>())); };
         transform<n, Form::fused, V>(leg, factors, [&](auto k, V re, auto... im) INLINED {
             constexpr int bin = 2 * k < n ? k : n - k;
@@ -144,7 +144,7 @@ template <class P, class V, class Get, class Out> INLINE void butterfly_forward(
 template <class P, class V, class In, class Put> INLINE void butterfly_backward(In in, Put put)
 {
     constexpr int n = P::n;
-    with_factors<FactorRegister<V>, n>(Direction::forward, [&](auto factors) INLINED {
+    with_factors<FactorRegister<V>, nearest(n)>(Direction::forward, [&](auto factors) INLINED {
         const auto leg = [&](auto k) INLINED -> V {
             constexpr int bin = 2 * k < n ? k : n - k;
             constexpr double f = P::factor(bin), signed_f = bin == k ? f : -f;

@@ -159,7 +159,7 @@ template <int R, class Body> INLINE void with_twiddles(const Cpx* twiddles, Body
 template <int R> void split_one(const FftStage* s, const Cpx* in, Cpx* out)
 {
     const i64 m = s->m, reals = s->m / 2 * 2 + 2, lanes = Sve<Real>::lanes();
-    with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
+    with_factors<Vector, nearest(R)>(Direction::backward, [&](auto factors) INLINED {
         MirroredAddresses<R, const Real> from(&in->re, 2 * m, 2 - lanes);
         Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals);
         Index to = places<R>(out);
@@ -195,7 +195,7 @@ template <int R> void split_one(const FftStage* s, const Cpx* in, Cpx* out)
 template <int R, bool of_callers> void split_rows(const FftStage* s, const Cpx* in, Cpx* out, i64 in_row)
 {
     const i64 m = s->m, row = 2 * s->l * s->together, lanes = Sve<Real>::lanes();
-    with_factors<Vector, R>(Direction::backward, [&](auto factors) INLINED {
+    with_factors<Vector, nearest(R)>(Direction::backward, [&](auto factors) INLINED {
         MirroredAddresses<R, const Real> from(&in->re, m * in_row, 0);
         Addresses<R, Real> to(&out->re, row);
         const Cpx* twiddles = s->twiddles;
@@ -294,7 +294,7 @@ template <int R> void join_reals(const FftStage* s, const Cpx* in, Cpx* out)
 template <int R> void join_rows(const FftStage* s, const Cpx* in, Cpx* out, i64 out_row)
 {
     const i64 l = s->l, row = 2 * s->m * s->together, lanes = Sve<Real>::lanes();
-    with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
+    with_factors<Vector, nearest(R)>(Direction::forward, [&](auto factors) INLINED {
         Addresses<R, const Real> from(&in->re, row);
         MirroredAddresses<R, Real> to(&out->re, l * out_row, 0);
         const Cpx* twiddles = s->twiddles;
@@ -338,7 +338,7 @@ template <int R, bool in_squares> void join_to_one(const FftStage* s, const Cpx*
 {
     constexpr bool single = in_squares && side == 1;  // a column fills the vector
     const i64 l = s->l, reals = s->l / 2 * 2 + 2, lanes = Sve<Real>::lanes();
-    with_factors<Vector, R>(Direction::forward, [&](auto factors) INLINED {
+    with_factors<Vector, nearest(R)>(Direction::forward, [&](auto factors) INLINED {
         MirroredAddresses<R, Real> to(&out->re, 2 * l, 2 - lanes);
         Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals);
         Index from = places<R>(in);

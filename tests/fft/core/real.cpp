@@ -197,6 +197,19 @@ TYPED_TEST(RealData, MembersKeepTheirDigits)
     }
 }
 
+// What isn't 0 in the others comes from rounded factors.
+TEST(Constants, HaveOneBin)
+{
+    for (const int n : {30, 336}) {
+        std::vector<double> x(n, 1), bins(n + 2);
+        const auto plan = arx_fft_plan_dft_r2c_1d(n, x.data(), reinterpret_cast<arx_fft_complex*>(bins.data()), 0);
+        arx_fft_execute(plan);
+        arx_fft_destroy_plan(plan);
+        EXPECT_EQ(bins[0], n);
+        for (std::size_t i = 1; i < bins.size(); ++i) EXPECT_NEAR(bins[i], 0, n * 5e-17) << "n " << n;
+    }
+}
+
 TYPED_TEST(RealData, AnyLayout)
 {
     using A = TypeParam;
