@@ -1,5 +1,7 @@
 #include "fft/core/factor.hpp"
 
+#include "fft/codelets/passes/interleave.hpp"
+
 namespace VFFT {
 namespace {
 
@@ -365,15 +367,29 @@ bool goes_together(const Problem& problem)
 {
     const auto [n, is, os] = problem.dims[0];
     const auto [howmany, in_distance, out_distance] = problem.howmany[0];
-    const bool any = problem.kind == Kind::c2c || problem.kind == Kind::r2c || problem.kind == Kind::c2r;
-    if (!any || problem.split || !problem.is_batch_1d() || howmany < fewest_together) return false;
+    const Kind kind = unscaled(problem.kind);
+    if ((kind != Kind::c2c && kind != Kind::r2c && kind != Kind::c2r) || problem.split || !problem.is_batch_1d() ||
+        howmany < fewest_together)
+        return false;
     const bool moves_in = in_distance != 1, moves_out = out_distance != 1;
     if (!moves_in && !moves_out) return false;
     constexpr i64 shortest = 8, longest = 4096, shortest_of_two = by_precision(101, 33, 2), longest_of_two = 100;
-    const bool real_rows = problem.kind != Kind::c2c && is == 1 && os == 1;
+    const bool real_rows = kind != Kind::c2c && is == 1 && os == 1;
     const bool is_worth_it =
         moves_in && moves_out ? n >= shortest_of_two && n <= longest_of_two && !real_rows : n >= shortest && n <= longest;
     return is_worth_it && !fft_has_large_prime_factor(n);
+}
+
+// A member alone goes another way than among others. So do two or three that could be moved together or whose reals lie side by side, and
+// short rows of reals that are too few to be interleaved.
+i64 fewest_members(const Problem& batch)
+{
+    const Kind kind = unscaled(batch.kind);
+    const bool has_half_spectra = kind == Kind::r2c || kind == Kind::c2r;
+    if (goes_together(batch)) return fewest_together;
+    if (!has_half_spectra) return 2;
+    if (batch.howmany[0].is == 1 && batch.howmany[0].os == 1) return 4;
+    return batch.rank == 1 && batch.dims[0].n <= longest_interleaved ? interleaved : 2;
 }
 
 }  // namespace VFFT

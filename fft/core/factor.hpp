@@ -49,4 +49,8 @@ inline bool goes_side_by_side(const Problem& problem)
 constexpr i64 fewest_together = 4;
 bool goes_together(const Problem& problem);
 
+// A batch may be cut into parts that begin at multiples of this number and have at least so many members. Then all of them are transformed
+// in the same way as in the whole batch, to the last bit.
+i64 fewest_members(const Problem& batch);
+
 }  // namespace VFFT

@@ -133,15 +133,16 @@ i64 count(const Dimension* loops, int rank)
 
 // ---- Batches ----
 
-// In blocks of one size. The last one repeats what doesn't fill it.
+// All of one size but the last, which gets what is too few for one more.
+struct Blocks {
+    i64 size, count;
+};
+
 void execute_blocks(const FftPlan& plan, const char* in, char* out)
 {
-    const auto [howmany, is, os] = plan.howmany[0];
-    const i64 block = plan.children[0].howmany_rank ? plan.children[0].howmany[0].n : 1;
-    for (i64 i = 0; i < howmany; i += block) {
-        const i64 first = std::min(i, howmany - block);
-        plan.children[0].run(in + first * is * plan.in_bytes(), out + first * os * plan.out_bytes());
-    }
+    const auto [size, count] = plan.get_data<Blocks>();
+    const i64 in_step = size * plan.howmany[0].is * plan.in_bytes(), out_step = size * plan.howmany[0].os * plan.out_bytes();
+    for (i64 k = 0; k < count; ++k) plan.children[k < count - 1 ? 0 : plan.child_count - 1].run(in + k * in_step, out + k * out_step);
 }
 
 }  // namespace
@@ -150,12 +151,17 @@ void execute_blocks(const FftPlan& plan, const char* in, char* out)
 bool solve_problem_scaled_many(FftPlan& plan)
 {
     if (!is_scaled(plan.kind) || plan.in_place() || plan.howmany_rank == 0) return false;
-    const i64 length = count(plan.dims, plan.rank), howmany = plan.howmany[0].n;
-    const bool neighbours = plan.howmany[0].is == 1 && plan.howmany[0].os == 1;
-    const i64 most = neighbours ? most_side_by_side(length) : std::max<i64>(most_side_by_side(1) / length, 1);
-    if (howmany <= most || !fft_plan_create_children(plan, 1)) return false;
-    const i64 blocks = (howmany + most - 1) / most, equal = (howmany + blocks - 1) / blocks;
-    child(plan, 0).batch({equal, plan.howmany[0].is, plan.howmany[0].os});
+    const i64 length = count(plan.dims, plan.rank), fewest = fewest_members(plan);
+    const auto [howmany, is, os] = plan.howmany[0];
+    const i64 most = is == 1 && os == 1 ? most_side_by_side(length) : std::max<i64>(most_side_by_side(1) / length, 1);
+    const i64 fewest_blocks = (howmany + most - 1) / most, equal = (howmany + fewest_blocks - 1) / fewest_blocks;
+    const i64 size = equal < fewest ? equal : equal / fewest * fewest;
+    const Blocks blocks = {size, howmany / size + (howmany % size >= fewest)};
+    Blocks* const data = howmany > most && blocks.count > 1 ? plan.create_data<Blocks>() : nullptr;
+    if (!data || !fft_plan_create_children(plan, howmany % size ? 2 : 1)) return false;
+    *data = blocks;
+    child(plan, 0).batch({size, is, os});
+    if (howmany % size) child(plan, 1).batch({howmany - (blocks.count - 1) * size, is, os});
     plan.install<execute_blocks>("execute_scaled_blocks");
     return fft_plan_children(plan);
 }

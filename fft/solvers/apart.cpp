@@ -35,7 +35,7 @@ template <class In, class Out> void execute_apart(const FftPlan& plan, const In*
 
 bool solve_problem_many_apart(FftPlan& plan)
 {
-    if (!goes_together(plan)) return false;
+    if (is_scaled(plan.kind) || !goes_together(plan)) return false;
     const auto [n, is, os] = plan.dims[0];
     const auto [howmany, in_distance, out_distance] = plan.howmany[0];
     const i64 most = 2 * in_cache_lines, block = howmany < most + fewest_together ? howmany : most, left = howmany % block;

@@ -1,7 +1,6 @@
 // Batches on several threads: each transforms a part of neighbouring members with a plan of its own.
 #include <algorithm>
 
-#include "fft/codelets/passes/interleave.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/threads.hpp"
 
@@ -15,18 +14,6 @@ i64 choose_part(i64 howmany, i64 threads, i64 fewest)
 {
     constexpr i64 several = by_precision(8, 16, 32), one = by_precision(2, 8, 16);
     return round_up((howmany + threads - 1) / threads, several * threads < howmany ? several : std::max(one, fewest));
-}
-
-// A member alone is transformed in another way than among others. So are two or three whose reals lie side by side, and short rows of
-// reals that are too few to be interleaved.
-i64 count_fewest(const Problem& problem)
-{
-    const Kind kind = unscaled(problem.kind);
-    const bool has_half_spectra = kind == Kind::r2c || kind == Kind::c2r;
-    if (goes_together(problem)) return fewest_together;
-    if (!has_half_spectra) return 2;
-    if (problem.howmany[0].is == 1 && problem.howmany[0].os == 1) return 4;
-    return problem.rank == 1 && problem.dims[0].n <= longest_interleaved ? interleaved : 2;
 }
 
 bool is_worth_it(const Problem& problem, i64 parts)
@@ -56,7 +43,7 @@ bool solve_problem_dft_many_multithread(FftPlan& plan)
     const auto [howmany, idist, odist] = plan.howmany[0];
     if (plan.split || plan.kind == Kind::upsampling_2d || plan.howmany_rank < 1 || plan.threads < 2) return false;
     if ((plan.rank == 0 || is_scaled(plan.kind)) && plan.in_place()) return false;  // one part would overwrite another's input
-    const i64 fewest = count_fewest(plan), part = choose_part(howmany, plan.threads, fewest);
+    const i64 fewest = fewest_members(plan), part = choose_part(howmany, plan.threads, fewest);
     const i64 parts = std::max<i64>(1, howmany / part + (howmany % part >= fewest));  // the last thread gets what is too few for one more
     i64* const data = plan.create_data<i64>();
     if (!data || !is_worth_it(plan, parts) || !fft_plan_create_children(plan, parts)) return false;

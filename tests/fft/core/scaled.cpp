@@ -287,6 +287,23 @@ TEST(Scaled, WorkWithinOneArray)
     arx_ffth_plan_with_nthreads(1);
 }
 
+// Several threads cut a batch in other places than the cache does.
+TEST(Scaled, BitsDontDependOnThreads)
+{
+    for (const Kind kind : {r2c, c2r})
+        for (const auto& [n, howmany] : {std::pair(20, 824), {418, 107}}) {
+            const Case c = complete({kind, {n}, howmany});
+            Arrays one(c), several(c);
+            for (Arrays* data : {&one, &several}) {
+                for (int b = 0; b < howmany; ++b) data->set(b, signal(c, 1));
+                arx_ffth_plan_with_nthreads(data == &one ? 1 : 3);
+                data->run();
+            }
+            EXPECT_TRUE(one.both.same_bits(several.both)) << c;
+        }
+    arx_ffth_plan_with_nthreads(1);
+}
+
 TEST(Scaled, ExactValues)
 {
     const double inf = INFINITY, tiny = 0x1p-24;
