@@ -1,6 +1,6 @@
 #include "fft/core/convolution.hpp"
 
-#include <cmath>
+#include <bit>
 
 namespace VFFT {
 namespace {
@@ -10,63 +10,69 @@ namespace {
 constexpr std::uint16_t inaccurate = 65535;
 
 // How many instructions a radix takes for a vector of each of its legs, there and back, as counted with 256 bits.
-constexpr struct {
+struct Row {
     std::uint8_t radix;
     std::uint16_t cost;
-} costs[] = {{64, 2613}, {37, 2638}, {32, 860}, {31, 1975}, {29, 1678}, {24, by_precision<std::uint16_t>(inaccurate, 567, 567)}, {23, 1142},
-    {21, 626}, {20, 465}, {19, 806}, {18, 456}, {17, 666}, {16, 338}, {15, 370}, {14, 322}, {13, 363}, {12, 242}, {11, 280}, {10, 206},
-    {9, 198}, {8, 138}, {7, 144}, {6, 104}, {5, 91}, {4, 58}, {3, 46}, {2, 24}};
+};
+constexpr Row costs[] = {{64, 2613}, {37, 2638}, {32, 860}, {31, 1975}, {29, 1678}, {24, by_precision<std::uint16_t>(inaccurate, 567, 567)},
+    {23, 1142}, {21, 626}, {20, 465}, {19, 806}, {18, 456}, {17, 666}, {16, 338}, {15, 370}, {14, 322}, {13, 363}, {12, 242}, {11, 280},
+    {10, 206}, {9, 198}, {8, 138}, {7, 144}, {6, 104}, {5, 91}, {4, 58}, {3, 46}, {2, 24}};
 
 constexpr double cost_around = 15;  // of the product and of bringing and fetching the data, for a vector
 
 double vectors(i64 numbers) { return double((numbers * i64(sizeof(Cpx)) + 31) / 32); }
 
-double count_instructions(const ConvolutionChain& chain)
+// Those of a stage. In the middle of a chain, l and m are more than 1.
+double count_stage(const Row& row, i64 l, i64 m, i64 width)
 {
-    const auto cost_of = [](u64 radix) { return std::ranges::find(costs, radix, [](const auto& row) { return u64(row.radix); })->cost; };
-    const i64 width = chain.width;
-    double sum = cost_around * vectors(chain.length * width);
-    i64 l = 1;
-    for (int s = 0; s < chain.count; ++s) {
-        const i64 radix = chain.radix[s], m = chain.length / (l * radix), cost = cost_of(radix);
-        const bool at_an_end = s == 0 || s == chain.count - 1;
-        if (at_an_end) sum += 200 + vectors(l * m * width) * cost;
-        else sum += 350 + l * (30 + 3 * radix + vectors(m * width) * (cost + 3 * radix));
-        l *= radix;
-    }
-    return sum / double(width);
+    if (l == 1 || m == 1) return 200 + vectors(l * m * width) * row.cost;
+    return 350 + double(l) * (30 + 3 * row.radix + vectors(m * width) * (row.cost + 3 * row.radix));
 }
 
 // Tries all chains whose radices rise, as the best ones do, from the last stage to the first.
 struct Search {
     i64 least, most, width;
-    double limit;                            // what the next one has to cost less than
-    ConvolutionChain best = {}, chain = {};  // and the one that is being made, from behind
+    double limit;                                   // what the next one has to cost less than, for all sequences
+    ConvolutionChain best = {}, chain = {};         // and the one that is being made, from behind
+    const Row* rows[most_convolution_stages] = {};  // of its radices
 
     void finish()
     {
-        ConvolutionChain found = chain;
-        std::reverse(found.radix, found.radix + found.count);
-        found.width = width, found.cost = count_instructions(found);
-        if (found.count > 1 && found.cost < limit) best = found, limit = found.cost;
+        double cost = cost_around * vectors(chain.length * width);
+        i64 m = 1;
+        for (int s = 0; s < chain.count; m *= rows[s++]->radix)
+            cost += count_stage(*rows[s], chain.length / (m * rows[s]->radix), m, width);
+        if (chain.count < 2 || cost >= limit) return;
+        best = chain, limit = cost;
+        std::reverse(best.radix, best.radix + best.count);
+        best.width = width, best.cost = cost / double(width);
     }
 
-    // Adds a stage to those before, which take at least so many instructions, with one of the radices from costs[first] on.
+    // At least so many for the stages before one with this l, as no radix is cheaper for a leg, or for half of its length.
+    double count_least(i64 l) const
+    {
+        const double cheapest_leg = 12, cheapest_halving = 5.2, all = double(least * width * i64(sizeof(Cpx))) / 32;
+        return l == 1 ? 0 : 200 + all * std::max(cheapest_leg, cheapest_halving * (std::bit_width(u64(l)) - 1));
+    }
+
+    // Adds a stage to those that are made, which take at least so many instructions, with one of the radices from costs[first] on.
     void extend(u64 first, double cost)
     {
-        if (chain.length >= least) return finish();
-        const double numbers = vectors(least * width) / double(width), cheapest_doubling = 5.1;
-        const double to_come = cheapest_doubling * numbers * std::log2(double(least) / double(chain.length));
-        if (chain.count == most_convolution_stages || cost + to_come >= limit) return;
-        const i64 length = chain.length;
+        const i64 m = chain.length;
+        if (chain.count == most_convolution_stages) return;
         for (u64 k = first; k < std::size(costs); ++k) {
-            const i64 longer = length * costs[k].radix;
+            const i64 longer = m * costs[k].radix;
             if (longer > most || (least == most && most % longer)) continue;
+            const i64 l = (least + longer - 1) / longer;
+            const double sum = cost + count_stage(costs[k], l, m, width);
+            if (sum + count_least(l) >= limit) continue;
+            rows[chain.count] = &costs[k];
             chain.radix[chain.count++] = costs[k].radix, chain.length = longer;
-            extend(k, cost + numbers * costs[k].cost / costs[k].radix);
+            if (l == 1) finish();
+            else extend(k, sum);
             --chain.count;
         }
-        chain.length = length;
+        chain.length = m;
     }
 };
 
@@ -81,8 +87,8 @@ void repeat_pieces(Cpx* table, i64 numbers, i64 piece, i64 width)
 
 ConvolutionChain find_convolution_chain(i64 least, i64 most, i64 width, double limit)
 {
-    Search search = {least, most, width, limit};
-    search.extend(0, cost_around * vectors(least * width) / double(width));
+    Search search = {least, most, width, limit * double(width)};
+    search.extend(0, cost_around * vectors(least * width));
     return search.best;
 }
 

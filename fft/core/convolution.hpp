@@ -49,7 +49,7 @@ public:
     void fix(Cpx* z);
 
     // Where element k of sequence q lies.
-    i64 place(i64 k, i64 q) const { return (k / piece * width + q) * piece + k % piece; }
+    i64 place(i64 k, i64 q) const { return width == 1 ? k : (k / piece * width + q) * piece + k % piece; }
 
     // Convolves what lies in z. Before the product, change(spectra) sees number k of the spectrum of sequence q at k*width + q.
     template <class Change> void convolve(Cpx* z, Change change) const

@@ -5,9 +5,12 @@
 namespace VFFT {
 namespace {
 
-// Chains that are better than the greedy ones, first stage first; the length is the product. Zeros fill a row.
+// Chains that are better than the greedy ones, first stage first. Zeros fill a row.
 struct Row {
     std::uint8_t radix[6];
+    u32 length;
+
+    constexpr Row(auto... radices) : radix{std::uint8_t(radices)...}, length((... * radices)) {}
 };
 
 constexpr Row tuned[] = {
@@ -261,9 +264,7 @@ Factors find_tuned(u64 n, std::initializer_list<std::span<const Row>> tables)
 {
     for (const auto table : tables)
         for (const Row& row : table) {
-            u64 product = 1;
-            for (const u64 radix : row.radix) product *= std::max<u64>(radix, 1);
-            if (product != n) continue;
+            if (row.length != n) continue;
             Factors factors;
             for (const u64 radix : row.radix)
                 if (radix) factors.radix[factors.count++] = radix;

@@ -25,7 +25,7 @@ bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Fa
     Cpx* table;
     FftStageList* const list = fft_stage_list_create(plan, factors.count, dimension.n, table, first_bytes);
     if (!list) return false;
-    const Roots roots(dimension.n);
+    const Roots roots(last ? dimension.n : 1);  // the first stage has no factors
     u64 l = 1, m = dimension.n;
     for (u64 s = 0; s <= last; ++s) {
         const u64 radix = factors.radix[s];

@@ -1,6 +1,6 @@
 // Twiddle factors: the roots of unity that stages multiply by. All are made at planning; executors call no sine.
 #pragma once
-#include <utility>
+#include <memory>
 
 #include "fft/core/memory.hpp"
 
@@ -14,40 +14,19 @@ class Roots
 {
 public:
     explicit Roots(u64 n);
-    ~Roots() { fft_internal_free(eighth); }
-    Roots(const Roots&) = delete;
 
     Cpx operator()(i64 k) const
     {
-        if (!eighth) return fft_twiddle_exact(k, n);  // there was no memory
-        return by_symmetry(k, n, [this](i64 index) { return eighth[index >> shift]; });
+        if (!root) return fft_twiddle_exact(k, n);  // there was no memory
+        return root[k < 0 ? k + n : k];
     }
 
-    // The index is reduced while it is a whole number: to the first half turn, then to the first quarter and at last to the first
-    // octant, where sine and cosine are most accurate. There first(index) is the root after so many parts of 4n.
-    template <class First> static Cpx by_symmetry(i64 k, i64 n, First first)
-    {
-        const i64 turn = 4 * n;
-        i64 index = 4 * k;
-        if (index < 0) index += turn;
-        const bool mirrored = turn - index < index;
-        if (mirrored) index = turn - index;
-        const bool rotated = index > n;
-        if (rotated) index -= n;
-        const bool complement = n - index < index;
-        if (complement) index = n - index;
-
-        auto [re, im] = first(index);
-        if (complement) std::swap(re, im);
-        if (rotated) re = -std::exchange(im, re);
-        if (mirrored) im = -im;
-        return {re, im};
-    }
+    // Those for k = step, 2*step, ..., count*step, with some distance between them.
+    void copy(i64 step, u64 count, Cpx* to, u64 distance) const;
 
 private:
     const i64 n;
-    int shift;  // indices are multiples of 1, 2 or 4
-    Cpx* eighth;
+    std::unique_ptr<Cpx[]> root;
 };
 
 // The factors t(j, p) = exp(sign * 2 pi i * p*j*m / n) of a stage, for columns j < l and inputs 0 < p < radix; n = radix*l*m.

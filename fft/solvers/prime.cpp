@@ -62,8 +62,8 @@ ConvolutionChain find_chain(i64 least, i64 most, i64 m, double limit = INFINITY)
 struct Rader : Convolution {
     const Place* places;  // of x in that order, and of x[0] behind
 
-    Rader(i64 p, i64 m)
-        : Convolution(fft_is_prime(p) && !fft_has_large_prime_factor(p - 1) ? find_chain(p - 1, p - 1, m) : ConvolutionChain())
+    Rader(i64 p, i64 m, double limit = INFINITY)
+        : Convolution(fft_is_prime(p) && !fft_has_large_prime_factor(p - 1) ? find_chain(p - 1, p - 1, m, limit) : ConvolutionChain())
     {
     }
     i64 table_size() const { return Convolution::table_size() + (length + 1) * width; }
@@ -74,11 +74,11 @@ struct Rader : Convolution {
         places = place_of;
         const Roots roots(p);
         const i64 root = fft_find_root(p);
-        for (i64 k = 0, power = 1; k < length; ++k, power = multiply_modulo(power, root, p))
-            for (i64 q = 0; q < width; ++q) {
-                place_of[place(k, q)] = Place::of(power * m + q);
-                z[place(k ? length - k : 0, q)] = roots(sign * power);
-            }
+        for (i64 k = 0, power = 1; k < length; ++k, power = multiply_modulo(power, root, p)) {
+            const Cpx phase = roots(sign * power);
+            i64 there = place(k, 0), back = place(k ? length - k : 0, 0);
+            for (i64 q = 0; q < width; ++q, there += piece, back += piece) place_of[there] = Place::of(power * m + q), z[back] = phase;
+        }
         for (i64 q = 0; q < width; ++q) place_of[length * width + q] = Place::of(q);
         build(-1, tables);  // the second reversal brings the result into the order of the data
         fix(z);
@@ -119,10 +119,11 @@ struct Bluestein : Convolution {
         const Roots roots(2 * p);
         for (i64 k = 0, square = 0; k < p; square = (square + 2 * k + 1) % (2 * p), ++k) {  // k*k modulo 2p
             const Cpx phase = roots(sign * square), conjugate = {phase.re, Real(-phase.im)};
-            for (i64 q = 0; q < width; ++q) {
-                if (!dense) place_of[place(k, q)] = Place::of(k * m + q);
-                factor[place(k, q)] = phase;
-                z[place(k, q)] = z[place(k ? length - k : 0, q)] = conjugate;
+            i64 there = place(k, 0), back = place(k ? length - k : 0, 0);
+            for (i64 q = 0; q < width; ++q, there += piece, back += piece) {
+                if (!dense) place_of[there] = Place::of(k * m + q);
+                factor[there] = phase;
+                z[there] = z[back] = conjugate;
             }
         }
         build(1, tables);
@@ -193,7 +194,7 @@ bool solve_problem_c2c_1d_odd_sve(FftPlan& plan)
     const Factors factors = fft_factor_c2c(plan, plan.dims[0].n);
     const i64 p = factors.radix[0], m = plan.dims[0].n / p;
     const Definition definition(p, m);
-    const Rader rader(p, m);
+    const Rader rader(p, m, definition.count_instructions());
     const double least = std::min(definition.count_instructions(), rader.count_instructions());
     const Bluestein bluestein(p, m, least);
     if (bluestein.count_instructions() < least) return solve(plan, factors, bluestein, "execute_1d_bluestein_sve");

@@ -1,5 +1,7 @@
 // Chains of stages that are made for real data, where the length is a product of small radices: one transform of half the work,
 // without a pass of its own for the symmetry of the spectrum. The members of a batch go through the stages side by side.
+#include <bit>
+#include <ranges>
 #include <utility>
 
 #include "fft/codelets/passes/interleave.hpp"
@@ -19,37 +21,63 @@ struct Chain : Factors {
 
 // How many instructions each radix takes for a vector of legs, as counted with 256 bits: at the real end, and elsewhere, where not
 // all of them have codelets.
-constexpr struct {
+struct Row {
     std::uint16_t radix, real_end, complex;
-} costs[] = {{2, 11, 20}, {3, 16, 31}, {4, 19, 40}, {5, 30, 58}, {6, 33, 67}, {7, 52, 90}, {8, 43, 90}, {9, 72, 118}, {10, 64, 126},
-    {11, 117, 164}, {12, 80, 146}, {13, 148, 210}, {14, 113, 191}, {15, 140, 214}, {16, 106, 203}, {17, 274, 0}, {18, 150, 271},
-    {19, 343, 0}, {20, 164, 280}, {21, 276, 0}, {22, 238, 0}, {23, 514, 0}, {24, 207, 343}, {26, 332, 0}, {28, 318, 0}, {29, 751, 0},
-    {30, 356, 0}, {31, 892, 0}, {32, 312, 0}, {36, 520, 0}, {37, 1198, 0}};
+};
+constexpr Row costs[] = {{2, 11, 20}, {3, 16, 31}, {4, 19, 40}, {5, 30, 58}, {6, 33, 67}, {7, 52, 90}, {8, 43, 90}, {9, 72, 118},
+    {10, 64, 126}, {11, 117, 164}, {12, 80, 146}, {13, 148, 210}, {14, 113, 191}, {15, 140, 214}, {16, 106, 203}, {17, 274, 0},
+    {18, 150, 271}, {19, 343, 0}, {20, 164, 280}, {21, 276, 0}, {22, 238, 0}, {23, 514, 0}, {24, 207, 343}, {26, 332, 0}, {28, 318, 0},
+    {29, 751, 0}, {30, 356, 0}, {31, 892, 0}, {32, 312, 0}, {36, 520, 0}, {37, 1198, 0}};
 
-// Tries all radices for the next stage of a chain that has brought spectra of length l together. Those behind the real end come in
-// falling order. Most vectors are short at one end of the chain.
-void search(u64 n, u64 l, u64 together, Chain& chain, Chain& best)
-{
-    if (best.count && chain.cost >= best.cost) return;
-    if (l == n) {
-        best = chain;
-        return;
+constexpr u64 vectors(u64 numbers) { return (numbers * sizeof(Cpx) + 31) / 32; }
+
+// Finds the cheapest chain. Large radices are tried first: with them a good one is found soon, and most others needn't be followed to
+// their end.
+struct Search {
+    u64 n, together;
+    Chain chain = {}, best = {};
+    const Row* rows[std::size(costs)] = {};  // of the radices that divide n
+    int count = 0;
+
+    Search(u64 n, u64 together) : n(n), together(together)
+    {
+        for (const Row& row : std::views::reverse(costs))
+            if (n % row.radix == 0) rows[count++] = &row;
+        if (n > 1) extend(1, 0);
     }
-    const bool real_end = chain.count == 0;
-    for (const auto& [radix, for_reals, for_bins] : costs) {
-        const bool in_order = chain.count < 2 || radix <= chain.radix[chain.count - 1];
-        if (n / l % radix || !in_order || !(real_end ? for_reals : for_bins)) continue;
-        const auto vectors = [](u64 numbers) { return (numbers * sizeof(Cpx) + 31) / 32; };
-        const u64 m = n / (l * radix), bins = l / 2 + 1;
-        const u64 cost = chain.cost;
-        chain.radix[chain.count++] = radix;
-        if (real_end) chain.cost += 20 + 2 * radix + vectors((m * together + 1) / 2) * for_reals;
-        else if (m * together == 1) chain.cost += 30 + 3 * radix + vectors(bins) * for_bins;
-        else chain.cost += 30 + 3 * radix + bins * (12 + radix + vectors(m * together) * for_bins * 7 / 8);
-        search(n, l * radix, together, chain, best);
-        --chain.count, chain.cost = cost;
+
+    // At least so much for stages of bins whose radices have this product, as no radix is cheaper for a leg, or for half of its length.
+    u64 count_least(u64 product) const
+    {
+        const u64 halvings = std::bit_width(product) - 1, for_leg = std::max<u64>(10, 3 * halvings);
+        return product == 1 ? 0 : 36 + n * together * sizeof(Cpx) * 7 / 8 / 64 * for_leg;
     }
-}
+
+    // Adds a stage to a chain that has brought spectra of length l together, with one of the radices from `first` on: behind the real end
+    // they come in falling order. Most vectors are short at one end of the chain.
+    void extend(u64 l, int first)
+    {
+        if (l == n) {
+            best = chain;
+            return;
+        }
+        const bool real_end = l == 1;
+        const u64 cost = chain.cost, bins = l / 2 + 1;
+        for (int k = first; k < count; ++k) {
+            const auto& [radix, for_reals, for_bins] = *rows[k];
+            if (n / l % radix || !(real_end ? for_reals : for_bins)) continue;
+            const u64 m = n / l / radix;
+            if (real_end) chain.cost = cost + 20 + 2 * radix + vectors((m * together + 1) / 2) * for_reals;
+            else if (m * together == 1) chain.cost = cost + 30 + 3 * radix + vectors(bins) * for_bins;
+            else chain.cost = cost + 30 + 3 * radix + bins * (12 + radix + vectors(m * together) * for_bins * 7 / 8);
+            if (best.count && chain.cost + count_least(m) > best.cost) continue;
+            chain.radix[chain.count++] = radix;
+            extend(l * radix, real_end ? 0 : k);
+            --chain.count;
+        }
+        chain.cost = cost;
+    }
+};
 
 void execute_one_stage(const FftPlan& plan, const Cpx* in, Cpx* out)
 {
@@ -57,12 +85,7 @@ void execute_one_stage(const FftPlan& plan, const Cpx* in, Cpx* out)
     stage.codelet(&stage, in, out);
 }
 
-Chain find_chain(i64 n, i64 together)
-{
-    Chain chain, best;
-    if (n > 1) search(n, 1, together, chain, best);
-    return best;
-}
+Chain find_chain(i64 n, i64 together) { return Search(n, together).best; }
 
 // Between two stages lie at most n bins of each transform. Half of the work buffer holds them.
 void execute_real_stages(const FftPlan& plan, const Cpx* in, Cpx* out)
