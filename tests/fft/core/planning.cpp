@@ -1,7 +1,7 @@
 // Plans that use several threads, and plans that were measured: they must do the same as plain ones.
 #include <sys/wait.h>
 
-#include <chrono>
+#include <ctime>
 
 #include "tests/fft/transforms.hpp"
 
@@ -106,12 +106,16 @@ TYPED_TEST(Planning, MeasuredPlans)
             << transform.n[0] << " kind " << transform.kind;
 }
 
+// As the time of the processor says, whatever else the machine does.
 TEST(Measuring, KeepsToItsTime)
 {
-    const auto start = std::chrono::steady_clock::now();
-    arx_fft_set_timelimit(0.05);
+    const auto time = [](unsigned flags) {
+        const auto start = std::clock();
+        Transform<Double>{{720720}, 1, 1, 1, 1, 1, 720720}.run(flags);
+        return std::clock() - start;
+    };
+    arx_fft_set_timelimit(1e-6);
     arx_fft_set_timelimit(-1);
-    Transform<Double>{{720720}, 1, 1, 1, 1, 1, 720720}.run(ARX_FFT_MEASURE);
+    EXPECT_LT(time(ARX_FFT_MEASURE), 12 * time(0));  // 4 or 5 times as much; without a limit at least 20 times
     arx_fft_set_timelimit(0);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60));  // all orders of its radices would take minutes
 }
