@@ -41,13 +41,14 @@ template <class Find> bench::Routine routine(const char* name, Find find, FftSta
 
 }  // namespace
 
-// A first stage has all its columns in one block, a last one has each in its own.
+// A first stage has all its columns in one block, one in the middle has a few blocks, and in a last one each is its own.
 #define STAGE(name, m, l)                       \
     static const bench::Listed name##_codelets( \
         routine(#name, [](u64 radix) { return name.find(radix, -1); }, {nullptr, m, l, 1, 1, nullptr, 0, -1}));
 STAGE(neon_first, columns, 1)
 STAGE(neon_last, 1, columns)
 STAGE(sve_first, columns, 1)
+STAGE(sve_middle, columns / 8, 8)
 STAGE(sve_last, 1, columns)
 STAGE(sve_dit_first, columns, 1)
 STAGE(sve_dit_last, 1, columns)

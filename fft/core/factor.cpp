@@ -1,216 +1,57 @@
 #include "fft/core/factor.hpp"
 
+#include <bit>
+
 #include "fft/codelets/passes/interleave.hpp"
+#include "fft/core/search.hpp"
 
 namespace VFFT {
 namespace {
 
-// Chains that are better than the greedy ones, first stage first. Zeros fill a row.
+constexpr std::uint8_t primes[] = {2, 3, 5, 7, 11, 13, 17, 19, 23, 29, 31, 37};  // that have codelets
+
+// The factors of radix 24 are a few units beside the nearest numbers. In double precision it has to save more than a little.
+constexpr float inaccurate(float cost) { return by_precision(1.1f, 1.0f, 1.0f) * cost; }
+
+// What stages cost, in cycles of a processor with vectors of 256 bits: each radix for a vector of its legs, in a first stage, one in the
+// middle and a last one.
+struct Costs {
+    struct Row {
+        std::uint8_t radix;
+        float first, middle, last;
+    };
+    static constexpr Row rows[] = {{37, 445.2, 479.7, 512.3}, {32, 117.3, 145.6, 150.5}, {31, 302.1, 330.6, 345.6},
+        {29, 265.2, 284.5, 295.7}, {24, inaccurate(79.2), inaccurate(100.6), inaccurate(105.4)}, {23, 178.9, 185.4, 190.0},
+        {21, 83.2, 100.5, 104.5}, {20, 64.7, 80.8, 83.7}, {19, 123.1, 133.5, 140.6}, {18, 66.2, 80.9, 86.4}, {17, 92.1, 108.0, 112.1},
+        {16, 44.5, 58.0, 60.6}, {15, 53.1, 67.4, 71.2}, {14, 46.0, 60.9, 59.7}, {13, 58.0, 69.1, 71.1}, {12, 30.5, 40.1, 42.7},
+        {11, 42.6, 51.6, 57.3}, {10, 27.5, 35.7, 36.6}, {9, 28.5, 35.3, 37.1}, {8, 15.9, 22.5, 23.5}, {7, 19.9, 25.0, 26.1},
+        {6, 11.9, 16.5, 17.5}, {5, 11.0, 14.7, 15.2}, {4, 4.9, 7.8, 8.5}, {3, 4.5, 6.4, 6.7}, {2, 2.4, 2.8, 3.3}};
+
+    double all;    // vectors
+    u64 together;  // neighbouring transforms
+
+    Costs(u64 n, u64 together) : all(vectors(n * together)), together(together) {}
+    static double vectors(u64 numbers) { return double((numbers * sizeof(Cpx) + 31) / 32); }
+
+    double of(const Row& row, u64 l, u64 m) const
+    {
+        if (l == 1) return 30 + vectors(m * together) * row.first;
+        if (m * together == 1) return 30 + vectors(l) * row.last;
+        return 35 + double(l) * (0.7 * row.radix + vectors(m * together) * row.middle);
+    }
+
+    // No radix is cheaper for a leg, or for half of its length.
+    double of_rest(u64 m) const { return m == 1 ? 0 : 30 + all * std::max(1.4, 0.9 * (std::bit_width(m) - 1)); }
+};
+
+// Chains whose first stage the matrix unit does, first stage first. Zeros fill a row.
 struct Row {
     std::uint8_t radix[6];
     u32 length;
 
     constexpr Row(auto... radices) : radix{std::uint8_t(radices)...}, length((... * radices)) {}
 };
-
-constexpr Row tuned[] = {
-    {12, 2},
-    {3, 10},
-    {6, 6},
-    {4, 10},
-    {9, 5},
-    {12, 4},
-    {9, 6},
-    {8, 7},
-    {6, 10},
-    {16, 4},
-    {12, 6},
-    {7, 11},
-    {11, 8},
-    {8, 13},
-    {8, 14},
-    {14, 12},
-    {18, 12},
-    {32, 32},
-    {8, 16, 16},
-    {8, 12, 32},
-    {8, 16, 32},
-    {32, 16, 12},
-    {10, 8},
-    {12, 8},
-    {17, 6},
-    {12, 10},
-    {16, 8},
-    {9, 5, 3},
-    {12, 12},
-    {16, 10},
-    {9, 6, 3},
-    {7, 5, 5},
-    {6, 6, 5},
-    {9, 7, 3},
-    {12, 16},
-    {7, 6, 5},
-    {16, 14},
-    {20, 12},
-    {7, 6, 6},
-    {32, 8},
-    {13, 20},
-    {9, 6, 5},
-    {32, 9},
-    {3, 10, 10},
-    {16, 20},
-    {18, 18},
-    {8, 7, 6},
-    {10, 6, 6},
-    {9, 7, 6},
-    {8, 6, 8},
-    {20, 20},
-    {32, 13},
-    {10, 7, 6},
-    {3, 12, 12},
-    {16, 7, 4},
-    {10, 8, 6},
-    {9, 9, 6},
-    {16, 32},
-    {12, 4, 11},
-    {7, 7, 11},
-    {10, 9, 6},
-    {10, 8, 7},
-    {3, 10, 19},
-    {4, 12, 12},
-    {10, 10, 6},
-    {11, 5, 11},
-    {13, 4, 12},
-    {10, 8, 8},
-    {16, 11, 4},
-    {10, 9, 8},
-    {12, 8, 8},
-    {6, 12, 11},
-    {10, 10, 8},
-    {17, 4, 12},
-    {16, 13, 4},
-    {16, 7, 8},
-    {10, 10, 9},
-    {5, 7, 3, 9},
-    {3, 29, 11},
-    {12, 10, 8},
-    {12, 12, 7},
-    {23, 4, 11},
-    {5, 12, 17},
-    {3, 31, 11},
-    {7, 6, 5, 5},
-    {6, 11, 16},
-    {12, 10, 9},
-    {16, 17, 4},
-    {9, 7, 6, 3},
-    {8, 12, 12},
-    {12, 10, 10},
-    {9, 9, 5, 3},
-    {19, 2, 32},
-    {16, 10, 8},
-    {12, 12, 9},
-    {9, 7, 7, 3},
-    {9, 6, 5, 5},
-    {16, 11, 8},
-    {12, 12, 10},
-    {9, 9, 18},
-    {7, 7, 6, 5},
-    {10, 6, 5, 5},
-    {7, 6, 6, 6},
-    {4, 12, 32},
-    {32, 7, 7},
-    {9, 6, 6, 5},
-    {13, 4, 32},
-    {8, 7, 6, 5},
-    {9, 9, 7, 3},
-    {12, 12, 12},
-    {7, 7, 6, 6},
-    {16, 16, 7},
-    {10, 6, 6, 5},
-    {9, 7, 6, 5},
-    {32, 15, 4},
-    {9, 6, 6, 6},
-    {10, 8, 5, 5},
-    {8, 7, 6, 6},
-    {32, 17, 4},
-    {10, 7, 6, 5},
-    {10, 6, 6, 6},
-    {9, 7, 6, 6},
-    {10, 12, 19},
-    {6, 12, 32},
-    {8, 7, 7, 6},
-    {10, 8, 6, 5},
-    {9, 9, 6, 5},
-    {32, 19, 4},
-    {10, 7, 6, 6},
-    {16, 16, 10},
-    {9, 8, 6, 6},
-    {9, 7, 7, 6},
-    {8, 8, 7, 6},
-    {10, 9, 6, 5},
-    {10, 8, 7, 5},
-    {10, 8, 6, 6},
-    {9, 9, 9, 4},
-    {10, 7, 7, 6},
-    {10, 10, 6, 5},
-    {9, 8, 7, 6},
-    {8, 8, 7, 7},
-    {10, 9, 7, 5},
-    {10, 8, 8, 5},
-    {10, 9, 6, 6},
-    {10, 8, 7, 6},
-    {9, 9, 7, 6},
-    {9, 8, 8, 6},
-    {10, 10, 6, 6},
-    {10, 9, 7, 6},
-    {10, 8, 8, 6},
-    {9, 9, 8, 6},
-    {10, 8, 7, 7},
-    {10, 10, 8, 5},
-    {10, 10, 7, 6},
-    {32, 11, 12},
-    {10, 9, 8, 6},
-    {9, 9, 9, 6},
-    {32, 12, 12},
-    {10, 10, 9, 5},
-    {10, 10, 8, 6},
-    {10, 9, 9, 6},
-    {32, 13, 12},
-    {10, 9, 8, 7},
-    {7, 7, 7, 5, 3},
-    {9, 9, 8, 8},
-    {12, 8, 8, 7},
-    {10, 10, 9, 6},
-    {10, 10, 8, 7},
-    {10, 9, 8, 8},
-    {10, 10, 10, 6},
-    {12, 9, 8, 7},
-    {10, 10, 9, 7},
-    {9, 12, 6, 10},
-    {12, 10, 8, 7},
-    {12, 9, 8, 8},
-    {12, 12, 7, 7},
-    {10, 10, 9, 8},
-    {7, 7, 6, 5, 5},
-    {10, 6, 5, 5, 5},
-    {12, 10, 8, 8},
-    {12, 9, 9, 8},
-    {9, 7, 7, 6, 3},
-    {20, 20, 20},
-    {10, 10, 9, 9},
-    {9, 9, 7, 5, 3},
-    {12, 10, 9, 8},
-    {7, 7, 6, 6, 5},
-    {16, 10, 8, 7},
-    {10, 10, 10, 9},
-    {16, 12, 7, 7},
-    {9, 7, 6, 5, 5},
-    {16, 16, 8, 8},
-    {32, 32, 32, 16},
-};
-
-// Long ones that the matrix unit can begin, and that are better than others without it too.
-constexpr Row tuned_long[] = {
+constexpr Row outer_products[] = {
     {16, 17, 16},
     {16, 19, 16},
     {32, 10, 16},
@@ -219,10 +60,6 @@ constexpr Row tuned_long[] = {
     {16, 31, 16},
     {32, 16, 16},
     {16, 24, 24},
-};
-
-// More of them, which only pay where the matrix unit does the first stage.
-constexpr Row tuned_outer_products[] = {
     {16, 16, 8},
     {16, 24, 6},
     {32, 8, 10},
@@ -248,64 +85,24 @@ constexpr Row tuned_outer_products[] = {
     {16, 16, 16, 16, 16},
 };
 
-// For neighbours that go side by side.
-constexpr Row tuned_neighbours[] = {
-    {8, 4, 16},
-    {32, 32},
-    {16, 16, 8},
-    {16, 16, 12},
-    {16, 16, 16},
-};
-
-// In the order of preference.
-constexpr std::uint8_t radices[] = {64, 32, 16, 37, 31, 29, 24, 23, 21, 20, 19, 18, 17, 15, 14, 13, 12, 11, 10, 8, 7, 6, 5, 4, 2, 9, 3};
-
-Factors find_tuned(u64 n, std::initializer_list<std::span<const Row>> tables)
-{
-    for (const auto table : tables)
-        for (const Row& row : table) {
-            if (row.length != n) continue;
-            Factors factors;
-            for (const u64 radix : row.radix)
-                if (radix) factors.radix[factors.count++] = radix;
-            return factors;
-        }
-    return {};
-}
-
-// Always the first radix that divides what is left. What none of them divides becomes the first stage.
-Factors factor_greedily(u64 n, std::span<const std::uint8_t> radices)
-{
-    Factors factors;
-    while (n > 1) {
-        u64 radix = 0;
-        for (const u64 candidate : radices)
-            if (n % candidate == 0) {
-                radix = candidate;
-                break;
-            }
-        if (radix == 0) {
-            for (int s = factors.count; s > 0; --s) factors.radix[s] = factors.radix[s - 1];
-            factors.radix[0] = n;
-            ++factors.count;
-            break;
-        }
-        factors.radix[factors.count++] = radix;
-        n /= radix;
-    }
-    return factors;
-}
-
 }  // namespace
 
 Factors fft_factor_c2c(const Problem& problem, u64 n)
 {
-    const Factors together = has_neighbours(problem) ? find_tuned(n, {tuned_neighbours}) : Factors();
-    const Factors alone = find_tuned(n, {tuned, tuned_long});
-    return together.count ? together : alone.count ? alone : factor_greedily(n, radices);
+    Factors first;
+    if (const u64 large = fft_strip_factors(n, primes); large > 1) first = {1, {large}};
+    return ChainSearch(Costs(n, has_neighbours(problem) ? most_side_by_side(n) : 1), n, first).best;
 }
 
-Factors fft_factor_outer_products(u64 n) { return find_tuned(n, {tuned_long, tuned_outer_products}); }
+Factors fft_factor_outer_products(u64 n)
+{
+    Factors factors;
+    for (const Row& row : outer_products)
+        if (row.length == n && factors.count == 0)
+            for (const u64 radix : row.radix)
+                if (radix) factors.radix[factors.count++] = radix;
+    return factors;
+}
 
 u64 fft_strip_factors(u64 n, std::span<const std::uint8_t> radices)
 {
@@ -317,11 +114,7 @@ u64 fft_strip_factors(u64 n, std::span<const std::uint8_t> radices)
     return n;
 }
 
-bool fft_has_large_prime_factor(u64 n)
-{
-    constexpr std::uint8_t primes[] = {2, 3, 5, 7, 11, 13, 17, 19, 23, 29, 31, 37};
-    return fft_strip_factors(n, primes) > 1;
-}
+bool fft_has_large_prime_factor(u64 n) { return fft_strip_factors(n, primes) > 1; }
 
 bool fft_is_prime(u64 n)
 {

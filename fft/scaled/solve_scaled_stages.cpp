@@ -69,7 +69,7 @@ bool solve_problem_c2c_1d_scaled(FftPlan& plan)
     ordinary.kind = Kind::c2c;
     const bool together = has_neighbours(ordinary);
     if (together ? plan.in_place() : !plan.is_single_1d() || is != 1 || os != 1) return false;  // results may not overwrite input
-    const bool one_codelet = n != 64 && sve_whole_wide.find(n, plan.sign);
+    const bool one_codelet = n != 64 && (together || sve_direct.find(n, plan.sign)) && sve_whole_wide.find(n, plan.sign);
     const Factors factors = one_codelet ? Factors{1, {u64(n)}} : fft_factor_c2c(ordinary, n);
     if (!fft_stage_list_build(ordinary, !together ? single : one_codelet ? alone : neighbours, factors)) return false;
     if (together) plan.install<execute_scaled_neighbours>("execute_scaled_neighbours");

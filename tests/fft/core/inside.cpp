@@ -35,13 +35,13 @@ std::vector<u64> chain(const Problem& problem)
 
 }  // namespace
 
-TEST(Factors, TablesFirstThenPreferences)
+TEST(Factors, MakeTheFewestStagesThatPay)
 {
-    const std::pair<int, std::vector<u64>> chains[] = {{64, {16, 4}}, {24, {12, 2}}, {512, {16, 32}}, {1000, {20, 10, 5}}, {81, {9, 9}},
-        {243, {9, 9, 3}}, {74, {37, 2}}, {37, {37}}, {41, {41}}, {15936, {83, 64, 3}}, {1763 * 6, {1763, 6}}};
-    for (const auto& [n, expected] : chains) EXPECT_EQ(chain(complex_1d(n)), expected) << n;
-    EXPECT_EQ(chain(complex_1d(512).batch({5, 1, 1})), (std::vector<u64>{8, 4, 16}));
-    EXPECT_EQ(chain(complex_1d(512).batch({5, 2, 2})), (std::vector<u64>{16, 32}));
+    const std::pair<int, std::size_t> chains[] = {{64, 2}, {37, 1}, {74, 2}, {81, 2}, {1000, 3}, {2000, 3}, {5040, 3}, {4096, 3}};
+    for (const auto& [n, stages] : chains) EXPECT_EQ(chain(complex_1d(n)).size(), stages) << n;
+    for (const int n : {41, 83 * 192, 1763 * 6})
+        EXPECT_EQ(chain(complex_1d(n))[0], fft_strip_factors(n, std::array<std::uint8_t, 2>{2, 3}));
+    EXPECT_EQ(chain(complex_1d(3000).batch({5, 1, 1})), chain(complex_1d(3000).batch({500, 1, 1})));  // or bits would depend on the batch
     EXPECT_EQ(fft_factor_c2c(complex_1d(1), 1).count, 0);
 
     for (const int n : {1, 2, 74, 37 * 37}) EXPECT_FALSE(fft_has_large_prime_factor(n)) << n;
