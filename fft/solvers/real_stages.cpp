@@ -1,82 +1,50 @@
 // Chains of stages that are made for real data, where the length is a product of small radices: one transform of half the work,
 // without a pass of its own for the symmetry of the spectrum. The members of a batch go through the stages side by side.
 #include <bit>
-#include <ranges>
+#include <cmath>
 #include <utility>
 
 #include "fft/codelets/passes/interleave.hpp"
 #include "fft/codelets/real/codelets.hpp"
 #include "fft/codelets/real/stages.hpp"
 #include "fft/core/measure.hpp"
+#include "fft/core/search.hpp"
 #include "fft/core/stages.hpp"
 #include "fft/core/twiddle.hpp"
 
 namespace VFFT {
 namespace {
 
-// The radices of a chain, the real end first, and about how many instructions it takes.
-struct Chain : Factors {
-    u64 cost = 0;
-};
-
-// How many instructions each radix takes for a vector of legs, as counted with 256 bits: at the real end, and elsewhere, where not
+// What stages cost, in instructions as counted with 256 bits: each radix for a vector of its legs, at the real end and elsewhere, where not
 // all of them have codelets.
-struct Row {
-    std::uint16_t radix, real_end, complex;
-};
-constexpr Row costs[] = {{2, 11, 20}, {3, 16, 31}, {4, 19, 40}, {5, 30, 58}, {6, 33, 67}, {7, 52, 90}, {8, 43, 90}, {9, 72, 118},
-    {10, 64, 126}, {11, 117, 164}, {12, 80, 146}, {13, 148, 210}, {14, 113, 191}, {15, 140, 214}, {16, 106, 203}, {17, 274, 0},
-    {18, 150, 271}, {19, 343, 0}, {20, 164, 280}, {21, 276, 0}, {22, 238, 0}, {23, 514, 0}, {24, 207, 343}, {26, 332, 0}, {28, 318, 0},
-    {29, 751, 0}, {30, 356, 0}, {31, 892, 0}, {32, 312, 0}, {36, 520, 0}, {37, 1198, 0}};
+struct Costs {
+    struct Row {
+        std::uint16_t radix, real_end, complex;
+    };
+    static constexpr bool falling = true;
+    static constexpr Row rows[] = {{37, 1198, 0}, {36, 520, 0}, {32, 312, 0}, {31, 892, 0}, {30, 356, 0}, {29, 751, 0}, {28, 318, 0},
+        {26, 332, 0}, {24, 207, 343}, {23, 514, 0}, {22, 238, 0}, {21, 276, 0}, {20, 164, 280}, {19, 343, 0}, {18, 150, 271}, {17, 274, 0},
+        {16, 106, 203}, {15, 140, 214}, {14, 113, 191}, {13, 148, 210}, {12, 80, 146}, {11, 117, 164}, {10, 64, 126}, {9, 72, 118},
+        {8, 43, 90}, {7, 52, 90}, {6, 33, 67}, {5, 30, 58}, {4, 19, 40}, {3, 16, 31}, {2, 11, 20}};
 
-constexpr u64 vectors(u64 numbers) { return (numbers * sizeof(Cpx) + 31) / 32; }
+    double all;    // vectors of half spectra
+    u64 together;  // neighbouring transforms
 
-// Finds the cheapest chain. Large radices are tried first: with them a good one is found soon, and most others needn't be followed to
-// their end.
-struct Search {
-    u64 n, together;
-    Chain chain = {}, best = {};
-    const Row* rows[std::size(costs)] = {};  // of the radices that divide n
-    int count = 0;
+    Costs(u64 n, u64 together) : all(double(n * together * sizeof(Cpx)) / 64), together(together) {}
+    static u64 vectors(u64 numbers) { return (numbers * sizeof(Cpx) + 31) / 32; }
 
-    Search(u64 n, u64 together) : n(n), together(together)
+    // Most vectors are short at one end of the chain.
+    double of(const Row& row, u64 l, u64 m) const
     {
-        for (const Row& row : std::views::reverse(costs))
-            if (n % row.radix == 0) rows[count++] = &row;
-        if (n > 1) extend(1, 0);
+        const u64 radix = row.radix, bins = l / 2 + 1;
+        if (l == 1) return double(20 + 2 * radix + vectors((m * together + 1) / 2) * row.real_end);
+        if (!row.complex) return INFINITY;
+        if (m * together == 1) return double(30 + 3 * radix + vectors(bins) * row.complex);
+        return double(30 + 3 * radix + bins * (12 + radix + vectors(m * together) * row.complex * 7 / 8));
     }
 
-    // At least so much for stages of bins whose radices have this product, as no radix is cheaper for a leg, or for half of its length.
-    u64 count_least(u64 product) const
-    {
-        const u64 halvings = std::bit_width(product) - 1, for_leg = std::max<u64>(10, 3 * halvings);
-        return product == 1 ? 0 : 36 + n * together * sizeof(Cpx) * 7 / 8 / 64 * for_leg;
-    }
-
-    // Adds a stage to a chain that has brought spectra of length l together, with one of the radices from `first` on: behind the real end
-    // they come in falling order. Most vectors are short at one end of the chain.
-    void extend(u64 l, int first)
-    {
-        if (l == n) {
-            best = chain;
-            return;
-        }
-        const bool real_end = l == 1;
-        const u64 cost = chain.cost, bins = l / 2 + 1;
-        for (int k = first; k < count; ++k) {
-            const auto& [radix, for_reals, for_bins] = *rows[k];
-            if (n / l % radix || !(real_end ? for_reals : for_bins)) continue;
-            const u64 m = n / l / radix;
-            if (real_end) chain.cost = cost + 20 + 2 * radix + vectors((m * together + 1) / 2) * for_reals;
-            else if (m * together == 1) chain.cost = cost + 30 + 3 * radix + vectors(bins) * for_bins;
-            else chain.cost = cost + 30 + 3 * radix + bins * (12 + radix + vectors(m * together) * for_bins * 7 / 8);
-            if (best.count && chain.cost + count_least(m) > best.cost) continue;
-            chain.radix[chain.count++] = radix;
-            extend(l * radix, real_end ? 0 : k);
-            --chain.count;
-        }
-        chain.cost = cost;
-    }
+    // No radix is cheaper for a leg, or for half of its length.
+    double of_rest(u64 m) const { return m == 1 ? 0 : 36 + all * 7 / 8 * std::max(10.0, 3.0 * (std::bit_width(m) - 1)); }
 };
 
 void execute_one_stage(const FftPlan& plan, const Cpx* in, Cpx* out)
@@ -85,7 +53,7 @@ void execute_one_stage(const FftPlan& plan, const Cpx* in, Cpx* out)
     stage.codelet(&stage, in, out);
 }
 
-Chain find_chain(i64 n, i64 together) { return Search(n, together).best; }
+Factors find_chain(i64 n, i64 together) { return ChainSearch(Costs(n, together), n).best; }
 
 // Between two stages lie at most n bins of each transform. Half of the work buffer holds them.
 void execute_real_stages(const FftPlan& plan, const Cpx* in, Cpx* out)
@@ -145,7 +113,7 @@ bool build_stages(FftPlan& plan, const Factors& chain)
     return true;
 }
 
-bool solve_chain(FftPlan& plan, const Chain& chain)
+bool solve_chain(FftPlan& plan, const Factors& chain)
 {
     const u64 bins = plan.dims[0].n * (plan.howmany_rank ? plan.howmany[0].n : 1);
     const bool on_stack = chain.count == 2 && bins <= most_on_stack;
@@ -159,13 +127,13 @@ bool solve_chain(FftPlan& plan, const Chain& chain)
 
 // With a prime above 13 at its real end, a chain may have more stages than that of a complex transform of half the length. This is
 // slower if rows are short between them.
-bool has_too_many_stages(const FftPlan& plan, const Chain& chain)
+bool has_too_many_stages(const FftPlan& plan, const Factors& chain)
 {
     constexpr std::uint8_t primes[] = {2, 3, 5, 7, 11, 13};
     constexpr u64 short_row = by_precision(2, 3, 5);
     const i64 n = plan.dims[0].n;
-    const bool is_shorter = n % 2 == 0 && chain.count > 2 && chain.count > fft_factor_c2c(plan, n / 2).count;
-    return is_shorter && fft_strip_factors(n, primes) > 1 && chain.radix[chain.count - 1] <= short_row;
+    const bool may_have = n % 2 == 0 && chain.count > 2 && chain.radix[chain.count - 1] <= short_row && fft_strip_factors(n, primes) > 1;
+    return may_have && chain.count > fft_factor_c2c(plan, n / 2).count;
 }
 
 constexpr i64 longest = 32768;  // others are better off as complex ones, which are made for the caches
@@ -174,7 +142,7 @@ bool solve_real_stages(FftPlan& plan, Kind kind)
 {
     const auto [n, is, os] = plan.dims[0];
     if (plan.kind != kind || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n > longest) return false;
-    const Chain chain = find_chain(n, 1);
+    const Factors chain = find_chain(n, 1);
     return chain.count > 1 && !has_too_many_stages(plan, chain) && solve_chain(plan, chain);
 }
 
@@ -203,7 +171,7 @@ bool solve_blocks(FftPlan& plan, i64 block)
 bool solve_neighbours(FftPlan& plan)
 {
     const i64 n = plan.dims[0].n, most = 2 * most_side_by_side(n);
-    const Chain chain = find_chain(n, most);
+    const Factors chain = find_chain(n, most);
     if (chain.count == 0) return false;
     return chain.count == 1 || plan.howmany[0].n <= most ? solve_chain(plan, chain) : solve_blocks(plan, most);
 }
@@ -238,7 +206,7 @@ bool solve_rows(FftPlan& plan)
 
     FftPlan& neighbours = plan.children[0];
     neighbours.shape({n, interleaved, interleaved}).batch({interleaved, 1, 1}).on(plan.work, static_cast<Cpx*>(plan.work) + half);
-    const Chain chain = find_chain(n, interleaved);
+    const Factors chain = find_chain(n, interleaved);
     if (chain.count ? !solve_chain(neighbours, chain) : !plan_with(neighbours, "solve_problem_real_many_neighbours")) return false;
     if (rest) child(plan, 1).batch({rest, batch.is, batch.os});
     return !rest || fft_planner_plan(plan.children[1]);
