@@ -78,9 +78,12 @@ template <> constexpr double factors<64>[][2] = {{0.9951847266721969, 0.09801714
     {0.8314696123025452, 0.5555702330196022}, {0.773010453362737, 0.6343932841636455}, {0.7071067811865476, 0.7071067811865476}};
 
 // The nearest numbers where those above are farthest from them, for stages of real transforms: they are several times more accurate.
-constexpr int nearest(int R) { return R == 15 || R == 24 ? -R : R; }
+constexpr int nearest(int R) { return R == 15 || R == 21 || R == 24 ? -R : R; }
 template <> constexpr double factors<nearest(15)>[][2] = {{0.5, 0.8660254037844386}, {0.30901699437494745, 0.9510565162951535},
     {0.8090169943749475, 0.5877852522924731}, {0.823639103546332, 0.7006292692220367}, {0.5090369604551271, 0.2676165673298174}};
+template <> constexpr double factors<nearest(21)>[][2] = {{0.5, 0.8660254037844386}, {0.6234898018587335, 0.7818314824680298},
+    {0.2225209339563144, 0.9749279121818236}, {0.9009688679024191, 0.4338837391175581}, {0.6770859252957617, 0.19270878168000757},
+    {0.8443123388079835, 0.7802619276224011}, {0.37575434036478533, 0.5399580074101894}};
 template <> constexpr double factors<nearest(24)>[][2] = {{0.5, 0.8660254037844386}, {0.7071067811865476, 0.6123724356957945}};
 
 // A factor in a register: vectors are multiplied by its lane L, or by all of it if the vector unit has it in every lane.

@@ -360,8 +360,9 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
         {complex_1d(64).shape({64, 9, 9}).batch({9, 1, 1}), "solve_problem_c2c_1d_sve", "execute_1d_neighbours_sve"},
         {complex_1d(1000).shape({1000, 99, 99}).batch({99, 1, 1}), "solve_problem_c2c_many_block_col_col",
             "execute_c2c_many_block_col_col_parallel"},
-        {complex_1d(12).batch({9, 12, 12}), has_neon_batches ? "solve_problem_c2c_many_direct_assemble_neon" : "solve_problem_dft_many",
-            has_neon_batches ? "execute_c2c_many_direct_assemble_neon" : "execute_many"},
+        {complex_1d(12).batch({9, 12, 12}),
+            by_precision("solve_problem_dft_many", "solve_problem_c2c_many_direct_assemble_neon", "solve_problem_many_apart"),
+            by_precision("execute_many", "execute_c2c_many_direct_assemble_neon", "execute_many_apart")},
         {complex_1d(6).shape({6, 5, 1}).batch({5, 1, 6}), nullptr, "execute_overlay"},
     };
     for (const Row& row : rows) {
