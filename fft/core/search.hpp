@@ -21,7 +21,7 @@ public:
         for (int s = 0; s < first.count; ++s) l *= first.radix[s];
         for (const auto& row : Costs::rows)
             if (n / l % row.radix == 0) rows[count++] = &row;
-        extend(l, 0, 0);
+        if (n > 0) extend(l, 0, 0);
     }
 
     Factors best;  // of no stages, if there is no chain
@@ -41,6 +41,7 @@ private:
         int from;
         double cost;
     } reached[61] = {};
+    int left_to_try = 5000;  // very long lengths may have millions of good chains
 
     // Adds one of the radices from rows[from] on to a chain that has brought transforms of length l together.
     void extend(u64 l, int from, double cost)
@@ -49,6 +50,7 @@ private:
             best = chain, limit = cost;
             return;
         }
+        if (best.count && left_to_try-- <= 0) return;
         Reached& before = reached[l % std::size(reached)];
         if (before.l == l && before.from <= from && before.cost < cost) return;
         before = {l, from, cost};
