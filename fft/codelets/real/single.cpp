@@ -16,14 +16,14 @@ template <int N> void backward_codelet(const FftPlan&, const void* in, void* out
     transform_backward<N>(static_cast<const Real*>(in), static_cast<Real*>(out));
 }
 
-// The longest transforms that are faster here than as chains of stages. Chains gain more from long vectors: there is a length for those
-// of 128, of 256 and of at least 512 bits.
+// The longest transforms that are faster here than as chains of stages, by cycles. Chains gain more from long vectors: there is a length
+// for those of 128, of 256 and of at least 512 bits. Processors with 256 bits do twice as many vectors of 128 bits at once.
 struct Longest {
     int by_vector[3];
 };
-constexpr Longest with_all_lanes = by_precision<Longest>({{64, 48, 40}}, {{128, 64, 52}}, {{44, 44, 44}});
-constexpr Longest with_half_the_lanes = by_precision<Longest>({{64, 48, 40}}, {{62, 26, 26}}, {{26, 26, 26}});
-constexpr Longest twice_a_large_prime = {{74, 46, 46}};
+constexpr Longest with_all_lanes = by_precision<Longest>({{64, 64, 40}}, {{128, 128, 52}}, {{44, 44, 44}});
+constexpr Longest with_half_the_lanes = by_precision<Longest>({{64, 64, 40}}, {{62, 40, 26}}, {{26, 26, 26}});
+constexpr Longest twice_a_large_prime = {{74, 74, 46}};
 
 constexpr bool is_twice_a_large_prime(int n)
 {
