@@ -6,7 +6,6 @@
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/twiddle.hpp"
-#include "fft/solvers/real_direct.hpp"
 
 namespace VFFT {
 namespace {
@@ -149,62 +148,7 @@ bool solve_by_passes(FftPlan& plan, i64 block, i64 rest)
     return true;
 }
 
-// ---- One codelet ----
-
-void execute_r2r_direct(const FftPlan& plan, const Real* in, Real* out) { plan.get_data<RealDirect>().run(in, out); }
-
-void execute_dht_direct(const FftPlan& plan, const Real* in, Real* out)
-{
-    const auto& direct = plan.get_data<RealDirect>();
-    const auto [n, is, os] = plan.dims[0];
-    direct.run(in, out);
-    for (i64 t = 0; t < direct.howmany; ++t, out += direct.out_distance)
-        for (i64 k = 1; k <= (n - 1) / 2; ++k) {
-            const Real re = out[k * os], im = out[(n - k) * os];
-            out[k * os] = re - im, out[(n - k) * os] = re + im;
-        }
-}
-
-bool is_kind(const FftPlan& plan, R2rKind kind)
-{
-    return plan.kind == Kind::r2r && plan.rank == 1 && plan.howmany_rank <= 1 && plan.kinds[0] == kind;
-}
-
-// Transforms to, from or in halfcomplex order. From 64 on they are faster through half a spectrum.
-bool solve_halfcomplex(FftPlan& plan, R2rKind kind, i64 sign)
-{
-    const auto [n, is, os] = plan.dims[0];
-    if (!is_kind(plan, kind) || (n > 32 && !plan.measure)) return false;
-    const RealLayout layout = sign == -1 ? RealLayout::halfcomplex(n, is, os) : RealLayout::halfcomplex(n, os, is);
-    return use_codelet(plan, find_real_codelet(n, sign, layout), layout, 1, 1);
-}
-
 }  // namespace
-
-bool solve_problem_r2hc_direct(FftPlan& plan)
-{
-    plan.install<execute_r2r_direct>("execute_r2hc_direct");
-    return solve_halfcomplex(plan, R2rKind::r2hc, -1);
-}
-
-bool solve_problem_hc2r_direct(FftPlan& plan)
-{
-    plan.install<execute_r2r_direct>("execute_hc2r_direct");
-    return solve_halfcomplex(plan, R2rKind::hc2r, 1);
-}
-
-bool solve_problem_dht_direct(FftPlan& plan)
-{
-    plan.install<execute_dht_direct>("execute_dht_direct");
-    return solve_halfcomplex(plan, R2rKind::dht, -1);
-}
-
-bool solve_problem_redft00_direct(FftPlan& plan)
-{
-    const auto [n, is, os] = plan.dims[0];
-    plan.install<execute_r2r_direct>("execute_redft00_direct");
-    return is_kind(plan, R2rKind::redft00) && use_codelet(plan, find_redft00_codelet(n), {is, os, 0, 0}, 1, 1);
-}
 
 bool solve_problem_r2r_1d(FftPlan& plan)
 {

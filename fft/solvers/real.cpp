@@ -39,7 +39,7 @@ bool solve_direct(FftPlan& plan, Kind kind, const char* executor)
     if (!suits_codelet(plan)) return false;
     const auto [n, is, os] = plan.dims[0];
     const bool forward = kind == Kind::r2c;
-    const RealLayout layout = forward ? RealLayout::complex(is, os) : RealLayout::complex(os, is);
+    const RealLayout layout = forward ? RealLayout{is, os} : RealLayout{os, is};
     if (forward) plan.install<execute_r2c_direct>(executor);
     else plan.install<execute_c2r_direct>(executor);
     return use_codelet(plan, find_real_codelet(n, plan.sign, layout), layout, forward ? 1 : 2, forward ? 2 : 1);

@@ -5,9 +5,6 @@
 namespace VFFT {
 namespace {
 
-// The half build rounds transforms of types II to IV only when it stores them.
-using Wide = std::conditional_t<sizeof(Real) == 2, float, Real>;
-
 // Makes a pass of body(way, members, in, out), which the compiler works through once for each way.
 template <class Lane, class Body> constexpr Pass make_pass(Body)
 {

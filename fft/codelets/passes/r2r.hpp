@@ -6,9 +6,14 @@
 //   type III   samples reversed, odd results negated
 //   type IV    samples reversed, odd results negated
 #pragma once
+#include <type_traits>
+
 #include "fft/prec.hpp"
 
 namespace VFFT {
+
+// The half build rounds transforms of types II to IV only when it stores them.
+using Wide = std::conditional_t<sizeof(Real) == 2, float, Real>;
 
 enum class Wave { cosine, sine };
 

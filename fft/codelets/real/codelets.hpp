@@ -4,18 +4,15 @@
 
 namespace VFFT {
 
-// Where a real sequence and its half spectrum lie in their arrays, in reals: x[j] at j * sample, Re X[k] at k * re, and
-// Im X[k] at imaginary + k * im.
+// Where a real sequence and its half spectrum lie in their arrays: x[j] at j * sample and X[k] at k * bin, which counts complex numbers.
 struct RealLayout {
-    i64 sample, re, imaginary, im;
+    i64 sample, bin;
 
-    static RealLayout complex(i64 sample_stride, i64 bin_stride) { return {sample_stride, 2 * bin_stride, 1, 2 * bin_stride}; }
-    static RealLayout halfcomplex(i64 n, i64 sample_stride, i64 stride) { return {sample_stride, stride, n * stride, -stride}; }
-    bool is_contiguous() const { return sample == 1 && re == 2 && imaginary == 1 && im == 2; }
+    bool is_contiguous() const { return sample == 1 && bin == 1; }
 };
 
 // A transform reads all its input before it writes; the members of a batch follow each other in order. The imaginary parts of
-// X[0] and X[n/2] are 0 forward, unless the layout has no place for them, and are not read backward.
+// X[0] and X[n/2] are 0 forward, and are not read backward. Distances count reals.
 using RealCodelet = void (*)(const Real* in, Real* out, const RealLayout& layout, i64 count, i64 in_distance, i64 out_distance);
 
 // The codelet of a length, or null. A sign of -1 is forward, from samples to spectrum.
@@ -26,8 +23,5 @@ RealCodelet find_real_codelet(i64 n, i64 sign, const RealLayout& layout);
 struct FftPlan;
 using SingleRealCodelet = void (*)(const FftPlan&, const void* in, void* out);
 SingleRealCodelet find_single_real_codelet(i64 n, i64 sign);
-
-// The same for cosine transforms of type I. Result k lies where Re X[k] does.
-RealCodelet find_redft00_codelet(i64 n);
 
 }  // namespace VFFT

@@ -12,14 +12,15 @@ namespace {
 
 // The usual layout, known while compiling: addresses then are part of the instructions.
 struct Contiguous {
-    static constexpr i64 sample = 1, re = 2, imaginary = 1, im = 2;
+    static constexpr i64 sample = 1, bin = 2;  // in reals
     explicit Contiguous(const RealLayout&) {}
 };
 
 // Any other layout. Its strides look new for every transform: the compiler would otherwise keep all their multiples during a
 // batch, far more than there are registers.
-struct Strided : RealLayout {
-    explicit Strided(const RealLayout& layout) : RealLayout(layout) { asm volatile("" : "+r"(sample), "+r"(re), "+r"(im)); }
+struct Strided {
+    i64 sample, bin;
+    explicit Strided(const RealLayout& layout) : sample(layout.sample), bin(2 * layout.bin) { asm volatile("" : "+r"(sample), "+r"(bin)); }
 };
 
 // An element of the transforms in the lanes of V, which lie `distance` apart.
@@ -41,7 +42,7 @@ template <class V> INLINE void store_element(Real* p, i64 distance, V v)
 // Where a real of the spectrum lies that has place k in halfcomplex order.
 template <int N, class Layout> INLINE i64 place_of_bin(const Layout& layout, int k)
 {
-    return 2 * k <= N ? k * layout.re : layout.imaginary + (N - k) * layout.im;
+    return 2 * k <= N ? k * layout.bin : (N - k) * layout.bin + 1;
 }
 
 // Contiguous transforms are rows, which load_rows() and store_rows() move together if they are as long as a square.
@@ -69,7 +70,7 @@ template <int N, class V, class Layout> INLINE void load_bins(const Real* in, co
     } else unroll<N>([&](auto k) INLINED { x[k] = load_element<V>(in + place_of_bin<N>(layout, k), distance); });
 }
 
-// The imaginary parts of X[0] and X[N/2] are 0. Halfcomplex order has no place for them.
+// The imaginary parts of X[0] and X[N/2] are 0.
 template <int N, class V, class Layout> INLINE void store_bins(Real* out, const Layout& layout, i64 distance, const V* x)
 {
     if constexpr (are_rows<N, V, Layout>) {
@@ -78,9 +79,8 @@ template <int N, class V, class Layout> INLINE void store_bins(Real* out, const 
         store_rows<reals_in_spectrum<N>>(out, distance, row);
     } else {
         unroll<N>([&](auto k) INLINED { store_element(out + place_of_bin<N>(layout, k), distance, x[k]); });
-        if (layout.im < 0) return;
-        store_element(out + layout.imaginary, distance, V{});
-        if constexpr (N % 2 == 0) store_element(out + layout.imaginary + N / 2 * layout.im, distance, V{});
+        store_element(out + 1, distance, V{});
+        if constexpr (N % 2 == 0) store_element(out + N / 2 * layout.bin + 1, distance, V{});
     }
 }
 
@@ -108,20 +108,6 @@ struct Backward {
         load_bins<N>(in, layout, in_distance, bins);
         backward<Whole<N>, V>(bins, bins, [&](i64 j, V y) INLINED { samples[j] = y; });
         store_samples<N>(out, layout, out_distance, samples);
-    }
-};
-
-// The cosine transform of type I is the real part of the transform of the samples with their mirror image. What belongs to the
-// imaginary part the compiler leaves out.
-struct Cosine {
-    template <int N, class V, class Layout>
-    static INLINE void run(const Real* in, Real* out, Layout layout, i64 in_distance, i64 out_distance)
-    {
-        constexpr int n = 2 * (N - 1);
-        V samples[N], x[n], bins[n];
-        load_samples<N>(in, layout, in_distance, samples);
-        forward<Whole<n>, V>([&](i64 j) INLINED { return samples[j < N ? j : n - j]; }, x, bins);
-        unroll<N>([&](auto k) INLINED { store_element(out + k * layout.re, out_distance, bins[k]); });
     }
 };
 
@@ -153,7 +139,6 @@ template <class Transform, class Layout, int... N> constexpr Codelets128 table(s
 using Lengths = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 26, 28, 30, 32, 64, 128>;
 constexpr Codelets128 forward_codelets[] = {table<Forward, Strided>(Lengths()), table<Forward, Contiguous>(Lengths())};
 constexpr Codelets128 backward_codelets[] = {table<Backward, Strided>(Lengths()), table<Backward, Contiguous>(Lengths())};
-constexpr Codelets128 cosine_codelets = table<Cosine, Strided>(std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 13, 17>());
 
 }  // namespace
 
@@ -162,7 +147,5 @@ RealCodelet find_real_codelet(i64 n, i64 sign, const RealLayout& layout)
     if (n < 1 || n > 128) return nullptr;
     return (sign == -1 ? forward_codelets : backward_codelets)[layout.is_contiguous()].by_length[n];
 }
-
-RealCodelet find_redft00_codelet(i64 n) { return n < 1 || n > 128 ? nullptr : cosine_codelets.by_length[n]; }
 
 }  // namespace VFFT

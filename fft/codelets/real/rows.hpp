@@ -76,7 +76,7 @@ template <class T> struct Rows {
     }
 };
 
-template <int N> INLINE void load_rows(const Real* first_row, i64 distance, Lanes* x)
+template <int N, class X> INLINE void load_rows(const Real* first_row, i64 distance, X x)
 {
     const Rows<const Real> rows(first_row, distance);
     each_squares<N>([&](int first, int second) INLINED {
@@ -87,7 +87,7 @@ template <int N> INLINE void load_rows(const Real* first_row, i64 distance, Lane
     });
 }
 
-template <int N> INLINE void store_rows(Real* first_row, i64 distance, const Lanes* x)
+template <int N, class X> INLINE void store_rows(Real* first_row, i64 distance, X x)
 {
     const Rows<Real> rows(first_row, distance);
     each_squares<N>([&](int first, int second) INLINED {

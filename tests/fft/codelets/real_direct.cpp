@@ -21,21 +21,20 @@ struct Batch {
     i64 samples, bins;  // reals from one member to the next
 
     std::size_t sample(int t, int j) const { return t * samples + j * layout.sample; }
-    std::size_t re(int t, int k) const { return t * bins + k * layout.re; }
-    std::size_t im(int t, int k) const { return t * bins + layout.imaginary + k * layout.im; }
+    std::size_t re(int t, int k) const { return t * bins + 2 * k * layout.bin; }
+    std::size_t im(int t, int k) const { return re(t, k) + 1; }
     bool is_complex(int k) const { return k > 0 && 2 * k < n; }
     std::size_t all_samples() const { return count ? sample(count - 1, n - 1) + 1 : 0; }
-    std::size_t all_bins() const { return count ? std::max(im(count - 1, layout.im > 0 ? n / 2 : 1), re(count - 1, n / 2)) + 1 : 0; }
+    std::size_t all_bins() const { return count ? im(count - 1, n / 2) + 1 : 0; }
 };
 
 template <class Check> void for_all_batches(Check check)
 {
     for (const int n : {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 26, 28, 30, 32, 64, 128})
         for (const int count : {0, 1, 3, 4, 9})
-            for (const Batch& batch : {Batch{n, count, "contiguous", RealLayout::complex(1, 1), n + 1, 2 * (n / 2 + 1) + 1},
-                     Batch{n, count, "strided", RealLayout::complex(3, 2), 3 * n, 4 * (n / 2 + 1)},
-                     Batch{n, count, "columns", RealLayout::complex(count, count), 1, 2},
-                     Batch{n, count, "halfcomplex", RealLayout::halfcomplex(n, 1, 2), n, 2 * n}}) {
+            for (const Batch& batch : {Batch{n, count, "contiguous", RealLayout{1, 1}, n + 1, 2 * (n / 2 + 1) + 1},
+                     Batch{n, count, "strided", RealLayout{3, 2}, 3 * n, 4 * (n / 2 + 1)},
+                     Batch{n, count, "columns", RealLayout{count, count}, 1, 2}}) {
                 SCOPED_TRACE(testing::Message() << batch.name << " n " << n << " count " << count);
                 check(batch);
             }
@@ -78,7 +77,7 @@ TEST(RealCodelets, TurnSamplesIntoHalfASpectrum)
                 const Sum sum = spectrum(x, b, t, k);
                 expected[b.re(t, k)] = sum.re;
                 if (b.is_complex(k)) expected[b.im(t, k)] = sum.im;
-                else if (b.layout.im > 0) expected[b.im(t, k)] = 0;
+                else expected[b.im(t, k)] = 0;
             }
         for (std::size_t i = 0; i < expected.size(); ++i) ASSERT_NEAR(bins[i], expected[i], 4 * b.n * accuracy) << "at " << i;
         EXPECT_TRUE(bins.intact());
@@ -142,7 +141,7 @@ TEST(RealCodelets, ExistForTheirLengthsOnly)
 {
     for (const int n : {-2, 0, 3, 130}) EXPECT_FALSE(find_single_real_codelet(n, -1)) << n;
     for (const int n : {2, 4, 8, 12, 16, 32}) EXPECT_TRUE(find_single_real_codelet(n, 1)) << n;
-    for (const int n : {-1, 0, 1, 17, 127, 129}) EXPECT_FALSE(find_real_codelet(n, -1, RealLayout::complex(1, 1))) << n;
+    for (const int n : {-1, 0, 1, 17, 127, 129}) EXPECT_FALSE(find_real_codelet(n, -1, RealLayout{1, 1})) << n;
 }
 
 }  // namespace

@@ -78,7 +78,7 @@ void check(const std::vector<int>& n, const unsigned* kind, int howmany, const S
     const std::size_t in_room = in_side.place(n, elements - 1, howmany - 1) + 1,
                       out_room = out_side.place(n, elements - 1, howmany - 1) + 1;
     constexpr double unwritten = 61000;  // more than any result
-    kit::Guarded<Real> in(in_place ? std::max(in_room, out_room) : in_room), separate(out_room, Real(unwritten));
+    kit::Guarded<Real> in(in_place ? std::max(in_room, out_room) : in_room, Real(NAN)), separate(out_room, Real(unwritten));
     Real* const out = in_place ? in : separate;
     const auto plan = A::plan_many_r2r(n.size(), n.data(), howmany, in, nullptr, in_side.stride, in_side.distance, out, nullptr,
         out_side.stride, out_side.distance, kind, 0);
@@ -108,8 +108,13 @@ TYPED_TEST(Reals, EveryKindAndLength)
         for (const int n : lengths) {
             if (kind == ARX_FFT_REDFT00 && n == 1) continue;
             check<TypeParam>({n}, &kind, 1, rows({n}), rows({n}));
-            check<TypeParam>({n}, &kind, 3, rows({n}, 2), rows({n}, 3));
+            check<TypeParam>({n}, &kind, 1, rows({n}, 3), rows({n}, 2), true);
+            check<TypeParam>({n}, &kind, 19, rows({n}, 2), rows({n}, 3));
             check<TypeParam>({n}, &kind, 3, columns({n}, 3), rows({n}), true);
+            check<TypeParam>({n}, &kind, 11, rows({n}, 1, 1), rows({n}, 1, 2));
+            check<TypeParam>({n}, &kind, 11, rows({n}, 1, 1), rows({n}, 1, 1), true);
+            check<TypeParam>({n}, &kind, 19, rows({n}), columns({n}, 19, 1, 1));
+            check<TypeParam>({n}, &kind, 19, columns({n}, 19, 1, 1), columns({n}, 19, 1, 1), true);
         }
 }
 
@@ -122,6 +127,42 @@ TYPED_TEST(Reals, DimensionsAndColumns)
     for (const auto& [n, howmany] : {std::pair(12, 48), {50, 2}, {101, 3}, {399, 20}, {401, 33}})
         for (unsigned kind = 0; kind < kinds; ++kind)
             check<TypeParam>({n}, &kind, howmany, columns({n}, howmany, 1, 5), columns({n}, howmany, 1, 5), n % 2);
+}
+
+// Members of a batch share vectors, but neither what is wrong with one of them nor what else is in the batch changes another.
+TYPED_TEST(Reals, ShortOnesAreIndependent)
+{
+    using A = TypeParam;
+    using Real = typename A::Real;
+    constexpr int howmany = 11, bad = 5;
+    const auto run = [](int n, unsigned kind, int first, int count, bool in_rows, const kit::Guarded<Real>& in) {
+        const int stride = in_rows ? 1 : howmany, distance = in_rows ? n : 1;
+        kit::Guarded<Real> out(in.size());
+        Real *const from = in + first * distance, *const to = out + first * distance;
+        const auto plan = A::plan_many_r2r(1, &n, count, from, nullptr, stride, distance, to, nullptr, stride, distance, &kind, 0);
+        A::execute(plan);
+        A::destroy_plan(plan);
+        return out;
+    };
+    for (unsigned kind = 0; kind < kinds; ++kind)
+        for (const int n : {2, 3, 7, 12, 15, 18, 30, 32})
+            for (const bool in_rows : {true, false}) {
+                if (kind == ARX_FFT_RODFT00 || (kind == ARX_FFT_REDFT00 && n > 17)) continue;  // they have no codelets
+                SCOPED_TRACE(testing::Message() << "kind " << kind << " n " << n << (in_rows ? " rows" : " columns"));
+                kit::Guarded<Real> in(n * howmany);
+                kit::Integers(n, 64).fill(in);
+                const auto all = run(n, kind, 0, howmany, in_rows, in), one = run(n, kind, 0, 1, in_rows, in),
+                           others = run(n, kind, 1, howmany - 1, in_rows, in);
+                for (int j = 0; j < n; ++j) in[in_rows ? bad * n + j : j * howmany + bad] = Real(NAN);
+                const auto with_bad = run(n, kind, 0, howmany, in_rows, in);
+                for (int i = 0; i < n * howmany; ++i) {
+                    const int member = in_rows ? i / n : i % howmany;
+                    if (member > 0 || n <= 15) {  // a longer one goes another way alone
+                        ASSERT_EQ(all[i], (member > 0 ? others : one)[i]) << "at " << i;
+                    }
+                    if (member != bad) { ASSERT_EQ(all[i], with_bad[i]) << "at " << i; }
+                }
+            }
 }
 
 TYPED_TEST(Reals, RefuseWhatHasNoTransform)
