@@ -78,6 +78,7 @@ bool solve_overlay(FftPlan& plan)
     dense.in_imaginary = static_cast<Real*>(plan.work) + input->elements;
     for (int d = 0; d < plan.howmany_rank; ++d) dense.howmany[d].is = input->dims[d].os;
     for (int d = 0; d < plan.rank; ++d) dense.dims[d].is = input->dims[plan.howmany_rank + d].os;
+    dense.batch(dense.howmany, plan.howmany_rank);  // joins loops that continue each other now
     if (plan.split) plan.install_split<execute_split_overlay>("execute_overlay");
     else if (complex) plan.install<execute_overlay<Cpx>>("execute_overlay");
     else plan.install<execute_overlay<Real>>("execute_overlay");

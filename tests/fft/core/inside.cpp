@@ -341,6 +341,24 @@ TEST(Convolutions, AreAsAccurateAsOtherTransforms)
     }
 }
 
+// Set aside, the two loops continue each other, and an odd batch has a last member that goes another way.
+TEST(Planner, JoinsLoopsThatContinueEachOther)
+{
+    const Dimension loops[] = {{15, 90, 60}, {15, 1, 4}};
+    Problem problem;
+    problem.as(Kind::r2c, -1).shape({6, 15, 1}).batch(loops, 2);
+    const kit::Guarded<Real> x(2 * 900);
+    kit::Integers(1).fill(x);
+    const kit::Guarded<Real> one = x, several = x;
+    for (const kit::Guarded<Real>* data : {&one, &several}) {
+        problem.threads = data == &one ? 1 : 3;
+        FftPlan plan(problem);
+        ASSERT_TRUE(fft_planner_plan(plan));
+        plan.run(data->data(), data->data());
+    }
+    EXPECT_TRUE(one.same_bits(several)) << "by several threads";
+}
+
 TEST(Planner, TakesTheFirstSolverThatAccepts)
 {
     struct Row {
