@@ -725,8 +725,9 @@ void ztrsm_(const char *side, const char *uplo, const char *transa, const char *
 /* ---- Products of 8-bit integers ----
  *
  * C = alpha (op(A) + ao) (op(B) + bo) + beta C + co for signed (s8) or unsigned (u8) A and B and a 32-bit C. The sums are exact, modulo
- * 2^32; alpha and beta other than 1 and 0 round the result to the nearest integer, in products of fewer than 262144 multiplications
- * each term towards zero. ao and bo are added modulo 256. Large products take a fifth of the time of sgemm. */
+ * 2^32, as long as alpha is 1 and beta 0. Otherwise they pass through single precision, which holds integers up to 2^24, and the result is
+ * rounded to the nearest integer, in products of fewer than 262144 multiplications each term towards zero. ao and bo are added modulo
+ * 256. Large products take a fifth of the time of sgemm. */
 void cblas_gemm_s8s8s32(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, CBLAS_OFFSET offsetc,
     int m, int n, int k, float alpha, const void *a, int lda, int8_t ao, const void *b, int ldb, int8_t bo, float beta,
     int32_t *c, int ldc, const int32_t *co);
