@@ -30,50 +30,47 @@ template <class In, class Out> void run_alone(const FftPlan& plan, const In* in,
 
 Real* reals(Cpx* z) { return &z->re; }
 
-// Work space: the pair, and the spectra of its members where those of the caller have a stride.
+// Calls step(x, y, z, spectra) for each pair, which begins at x and y: false if its members have to go alone. The work space holds the
+// pair, and the spectra of its members where those of the caller have a stride.
+template <class In, class Out, class Step> void each_pair(const FftPlan& plan, const In* in, Out* out, Step step)
+{
+    const auto [howmany, is, os] = plan.howmany[0];
+    const Scratch scratch(plan);
+    Cpx* const z = scratch;
+    i64 t = 0;
+    for (; t + 2 <= howmany; t += 2)
+        if (!step(in + t * is, out + t * os, z, z + plan.dims[0].n)) run_alone(plan, in, out, t, 2);
+    run_alone(plan, in, out, t, howmany - t);
+}
+
 void execute_r2c_many(const FftPlan& plan, const Real* in, Cpx* out)
 {
-    const auto [n, is, os] = plan.dims[0];
-    const auto [howmany, idist, odist] = plan.howmany[0];
-    const i64 bins = n / 2 + 1;
-    const Scratch scratch(plan);
-    Cpx *const z = scratch, *const first = z + n, *const second = first + bins;
-    i64 t = 0;
-    for (; t + 2 <= howmany; t += 2) {
-        const Real* const x = in + t * idist;
-        Cpx* const spectrum = out + t * odist;
-        if (is == 1) pair_samples(x, x + idist, z, n);
-        else copy_1d(x, reals(z), n, is, 2), copy_1d(x + idist, reals(z) + 1, n, is, 2);
-        if (!are_similar(z, n)) {
-            run_alone(plan, in, out, t, 2);
-            continue;
-        }
+    each_pair(plan, in, out, [&](const Real* x, Cpx* spectrum, Cpx* z, Cpx* first) {
+        const auto [n, is, os] = plan.dims[0];
+        const i64 bins = n / 2 + 1, next_in = plan.howmany[0].is, next_out = plan.howmany[0].os;
+        if (is == 1) pair_samples(x, x + next_in, z, n);
+        else copy_1d(x, reals(z), n, is, 2), copy_1d(x + next_in, reals(z) + 1, n, is, 2);
+        if (!are_similar(z, n)) return false;
         plan.children[0].run(z, z);
-        if (os == 1) part_bins(z, spectrum, spectrum + odist, n);
-        else part_bins(z, first, second, n), copy_1d(first, spectrum, bins, 1, os), copy_1d(second, spectrum + odist, bins, 1, os);
-    }
-    run_alone(plan, in, out, t, howmany - t);
+        if (os == 1) part_bins(z, spectrum, spectrum + next_out, n);
+        else part_bins(z, first, first + bins, n), copy_2d(first, spectrum, 2, bins, bins, next_out, 1, os);
+        return true;
+    });
 }
 
 void execute_c2r_many(const FftPlan& plan, const Cpx* in, Real* out)
 {
-    const auto [n, is, os] = plan.dims[0];
-    const auto [howmany, idist, odist] = plan.howmany[0];
-    const i64 bins = n / 2 + 1;
-    const Scratch scratch(plan);
-    Cpx *const z = scratch, *const first = z + n, *const second = first + bins;
-    i64 t = 0;
-    for (; t + 2 <= howmany; t += 2) {
-        const Cpx* const spectrum = in + t * idist;
-        Real* const x = out + t * odist;
-        if (is == 1) pair_bins(spectrum, spectrum + idist, z, n);
-        else copy_1d(spectrum, first, bins, is, 1), copy_1d(spectrum + idist, second, bins, is, 1), pair_bins(first, second, z, n);
+    each_pair(plan, in, out, [&](const Cpx* spectrum, Real* x, Cpx* z, Cpx* first) {
+        const auto [n, is, os] = plan.dims[0];
+        const i64 bins = n / 2 + 1, next_in = plan.howmany[0].is, next_out = plan.howmany[0].os;
+        if (is == 1) pair_bins(spectrum, spectrum + next_in, z, n);
+        else copy_2d(spectrum, first, 2, bins, next_in, bins, is, 1), pair_bins(first, first + bins, z, n);
         plan.children[0].run(z, z);
-        if (!are_similar(z, n)) run_alone(plan, in, out, t, 2);
-        else if (os == 1) part_samples(z, x, x + odist, n);
-        else copy_1d(reals(z), x, n, 2, os), copy_1d(reals(z) + 1, x + odist, n, 2, os);
-    }
-    run_alone(plan, in, out, t, howmany - t);
+        if (!are_similar(z, n)) return false;
+        if (os == 1) part_samples(z, x, x + next_out, n);
+        else copy_2d(reals(z), x, 2, n, 1, next_out, 2, os);
+        return true;
+    });
 }
 
 // Whether single transforms are faster than pairs: those that have codelets, and dense ones that don't waste half of a complex
