@@ -77,9 +77,10 @@ INLINE void transpose_vectors(float16x8_t (&rows)[8][1])
 template <u64 bytes> using Vector = std::conditional_t<bytes == 2, float16x8_t, std::conditional_t<bytes == 4, float32x4_t, float64x2_t>>;
 
 // Blocks are made of squares, which move in whole vectors if elements are smaller than one. Two squares, one below the other, fill the
-// registers.
+// registers, or four of single vectors.
 template <class T> constexpr int square = sizeof(T) == 2 ? 8 : 4;
 template <class T> constexpr int tallest = sizeof(T) < 16 ? 2 * square<T> : square<T>;
+template <class T> constexpr int widest = sizeof(T) == 4 ? 2 * square<T> : square<T>;
 
 // Row i of a tile, with consecutive i. Rows of several vectors want an address of their own, since pairs of vectors are loaded and
 // stored at constant distances only; others are as well off with four distances to one address.
@@ -96,18 +97,22 @@ template <int vectors, class T> INLINE T* row(T*& first, i64 stride, int i)
 // Moves a tile; all of it is loaded before anything is stored.
 template <int height, int width, class T> INLINE void transpose_tile(const T* in, T* out, i64 is, i64 os)
 {
-    if constexpr (sizeof(T) < 16 && width == square<T>) {
+    if constexpr (sizeof(T) < 16 && width % square<T> == 0) {
         using Value __attribute__((may_alias, aligned(alignof(T)))) = Vector<sizeof(T)>;
-        constexpr int lanes = 16 / sizeof(T), vectors = width / lanes, squares = height / width;
-        Vector<sizeof(T)> rows[squares][width][vectors];
+        constexpr int side = square<T>, vectors = side / (16 / sizeof(T)), down = height / side, across = width / side;
+        Vector<sizeof(T)> squares[across][down][side][vectors];
         unroll<height>([&](auto i) INLINED {
-            const T* const from = row<vectors>(in, is, i);
-            unroll<vectors>([&](auto v) INLINED { rows[i / width][i % width][v] = reinterpret_cast<const Value&>(from[v * lanes]); });
+            const T* const from = row<across * vectors>(in, is, i);
+            unroll<across * vectors>([&](auto v) INLINED {
+                squares[v / vectors][i / side][i % side][v % vectors] = reinterpret_cast<const Value&>(from[v * side / vectors]);
+            });
         });
-        unroll<squares>([&](auto s) INLINED { transpose_vectors(rows[s]); });
+        unroll<across * down>([&](auto s) INLINED { transpose_vectors(squares[s / down][s % down]); });
         unroll<width>([&](auto j) INLINED {
-            T* const to = row<squares * vectors>(out, os, j);
-            unroll<squares * vectors>([&](auto v) INLINED { reinterpret_cast<Value&>(to[v * lanes]) = rows[v / vectors][j][v % vectors]; });
+            T* const to = row<down * vectors>(out, os, j);
+            unroll<down * vectors>([&](auto v) INLINED {
+                reinterpret_cast<Value&>(to[v * side / vectors]) = squares[j / side][v / vectors][j % side][v % vectors];
+            });
         });
     } else {
         using Value __attribute__((may_alias, aligned(alignof(T)))) = Word<sizeof(T)>;
@@ -129,6 +134,8 @@ template <int height, int width, class T, class Rows> INLINE void transpose_rows
 {
     if constexpr (height > 1)
         if (rows < height || cols < width) {
+            if constexpr (width > square<T>)
+                if (rows >= height) return transpose_rows<height, width / 2>(in, out, rows, cols, is, os);
             constexpr int side = height > width ? width : width / 2;
             return transpose_rows<side, side>(in, out, rows, cols, is, os);
         }
@@ -159,8 +166,8 @@ template <class T> void transpose(const T* in, T* out, i64 rows, i64 cols, i64 i
         transpose(in + half, out + half * os, rows, cols - half, is, os);
     } else {
         for (; rows >= together; rows -= together, in += together * is, out += together)
-            transpose_rows<tallest<T>, square<T>>(in, out, together, cols, is, os);
-        if (rows > 0) transpose_rows<tallest<T>, square<T>>(in, out, rows, cols, is, os);
+            transpose_rows<tallest<T>, widest<T>>(in, out, together, cols, is, os);
+        if (rows > 0) transpose_rows<tallest<T>, widest<T>>(in, out, rows, cols, is, os);
     }
 }
 
