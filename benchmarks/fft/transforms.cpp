@@ -1,5 +1,6 @@
 // Transforms: a plan is made beforehand, and a call executes it. Steps are the points of all transforms.
 #include <cmath>
+#include <cstring>
 #include <memory>
 
 #include "benchmarks/frame.hpp"
@@ -31,7 +32,9 @@ template <class Plan> bench::Routine routine(const char* name, std::vector<int> 
             const auto [rank, howmany, stride, distance] = layout(n);
             const int lengths[] = {n, n, n};  // as many as the rank says
             const std::size_t room = (std::pow(n, rank) - 1) * stride + (howmany - 1) * double(distance) + 1;
-            const std::shared_ptr<double[]> in(new double[2 * room]()), out(new double[2 * room]());
+            const std::shared_ptr<double[]> in(new double[2 * room]), out(new double[2 * room]());
+            // Small positive numbers in every precision: real members that are zero would not share a transform.
+            std::memset(in.get(), 0x3c, 2 * room * sizeof(double));
             const std::shared_ptr<std::remove_pointer_t<Plan>> plan(plan_many(layout(n), lengths, in.get(), out.get()), destroy);
             return [execute, plan, in, out] { execute(plan.get()); };
         }};
