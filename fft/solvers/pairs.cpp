@@ -79,7 +79,7 @@ bool suits_single_transforms(const FftPlan& plan)
 {
     const auto [n, is, os] = plan.dims[0];
     if (n <= longest_direct_batch && find_real_codelet(n, plan.sign, {})) return true;
-    if (is != 1 || os != 1 || (n > 128 && n < 512 && fft_has_large_prime_factor(n))) return false;
+    if (is != 1 || os != 1 || (n > 128 && n < by_precision(256, 512, 512) && fft_has_large_prime_factor(n))) return false;
     constexpr std::uint8_t radices[] = {7, 5, 3, 2};  // for odd lengths made of these there are chains of real stages
     return n % 2 == 0 || fft_strip_factors(n, radices) == 1;
 }
