@@ -15,8 +15,13 @@ struct RealLayout {
 // X[0] and X[n/2] are 0 forward, and are not read backward. Distances count reals.
 using RealCodelet = void (*)(const Real* in, Real* out, const RealLayout& layout, i64 count, i64 in_distance, i64 out_distance);
 
-// The codelet of a length, or null. A sign of -1 is forward, from samples to spectrum.
-RealCodelet find_real_codelet(i64 n, i64 sign, const RealLayout& layout);
+// The codelet of a length, or null. Forward is from samples to spectrum.
+RealCodelet find_forward_codelet(i64 n, const RealLayout& layout);
+RealCodelet find_backward_codelet(i64 n, const RealLayout& layout);
+inline RealCodelet find_real_codelet(i64 n, i64 sign, const RealLayout& layout)
+{
+    return sign == -1 ? find_forward_codelet(n, layout) : find_backward_codelet(n, layout);
+}
 
 // A single transform between contiguous reals and their half spectrum, for the lengths where no other way is faster. It takes the
 // place of a plan's executor and leaves the plan alone.

@@ -1,7 +1,10 @@
 // The direct codelets of real transforms: the straight-line code of dft.hpp between loads and stores. Where a batch has
-// members enough, they are transformed side by side in the lanes of a vector.
+// members enough, they are transformed side by side in the lanes of a vector. Each direction is compiled in a file of its own, which the
+// build writes.
+#pragma once
 #include "simd/complex_neon.hpp"  // first: dft.hpp is written with its names
 
+#include "fft/codelets/complex/radix.hpp"
 #include "fft/codelets/real/codelets.hpp"
 #include "fft/codelets/real/dft.hpp"
 #include "fft/codelets/real/lanes.hpp"
@@ -136,16 +139,18 @@ template <class Transform, class Layout, int... N> constexpr Codelets128 table(s
     ((codelets.by_length[N] = codelet<Transform, N, Layout>), ...);
     return codelets;
 }
-using Lengths = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 22, 24, 26, 28, 30, 32, 64, 128>;
-constexpr Codelets128 forward_codelets[] = {table<Forward, Strided>(Lengths()), table<Forward, Contiguous>(Lengths())};
-constexpr Codelets128 backward_codelets[] = {table<Backward, Strided>(Lengths()), table<Backward, Contiguous>(Lengths())};
+using Lengths =
+    std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 22, 23, 24, 26, 28, 30, 32, 64, 128>;
 
-}  // namespace
-
-RealCodelet find_real_codelet(i64 n, i64 sign, const RealLayout& layout)
+template <Direction D> RealCodelet find(i64 n, const RealLayout& layout)
 {
-    if (n < 1 || n > 128) return nullptr;
-    return (sign == -1 ? forward_codelets : backward_codelets)[layout.is_contiguous()].by_length[n];
+    using Transform = std::conditional_t<D == Direction::forward, Forward, Backward>;
+    static constexpr Codelets128 codelets[] = {table<Transform, Strided>(Lengths()), table<Transform, Contiguous>(Lengths())};
+    return n < 1 || n > 128 ? nullptr : codelets[layout.is_contiguous()].by_length[n];
 }
 
+}  // namespace
 }  // namespace VFFT
+
+#define COMPILE_CODELETS(direction) \
+    VFFT::RealCodelet VFFT::find_##direction##_codelet(i64 n, const RealLayout& layout) { return find<Direction::direction>(n, layout); }
