@@ -1,5 +1,5 @@
 /* Lists the blocks of instructions that an emulated AArch64 program executes, with their machine code: a plugin for qemu-aarch64
- * (plugin interface version 1), built and loaded by counting.py. Writes lines "COUNT FUNCTION WORD..." to $BLOCKS_OUT. */
+ * (plugin interface version 1), built and loaded by counting.py. Writes lines "COUNT ADDRESS FUNCTION WORD..." to $BLOCKS_OUT. */
 #include <stdint.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -13,6 +13,7 @@ enum { INLINE_ADD_U64 = 0 };
 extern size_t qemu_plugin_tb_n_insns(const struct qemu_plugin_tb* block);
 extern struct qemu_plugin_insn* qemu_plugin_tb_get_insn(const struct qemu_plugin_tb* block, size_t i);
 extern const void* qemu_plugin_insn_data(const struct qemu_plugin_insn* insn);
+extern uint64_t qemu_plugin_insn_vaddr(const struct qemu_plugin_insn* insn);
 extern const char* qemu_plugin_insn_symbol(const struct qemu_plugin_insn* insn);
 extern void qemu_plugin_register_vcpu_tb_exec_inline(struct qemu_plugin_tb* block, int op, void* to, uint64_t value);
 extern void qemu_plugin_register_vcpu_tb_trans_cb(qemu_plugin_id_t id, void (*call)(qemu_plugin_id_t, struct qemu_plugin_tb*));
@@ -23,7 +24,7 @@ SHOWN int qemu_plugin_version = 1;
 
 static struct block {
     struct block* next;
-    uint64_t count;
+    uint64_t count, address;
     char* function;
     size_t length;
     uint32_t word[];
@@ -38,6 +39,7 @@ static void add_block(qemu_plugin_id_t id, struct qemu_plugin_tb* translated)
     const char* const symbol = qemu_plugin_insn_symbol(qemu_plugin_tb_get_insn(translated, 0));
     b->function = strdup(symbol && *symbol ? symbol : "?");
     b->length = length;
+    b->address = qemu_plugin_insn_vaddr(qemu_plugin_tb_get_insn(translated, 0));
     for (size_t i = 0; i < length; ++i)
         memcpy(&b->word[i], qemu_plugin_insn_data(qemu_plugin_tb_get_insn(translated, i)), sizeof(uint32_t));
     b->next = blocks;
@@ -53,7 +55,7 @@ static void report(qemu_plugin_id_t id, void* arg)
     if (!out) return;
     for (const struct block* b = blocks; b; b = b->next) {
         if (!b->count) continue;
-        fprintf(out, "%llu %s", (unsigned long long)b->count, b->function);
+        fprintf(out, "%llu %llu %s", (unsigned long long)b->count, (unsigned long long)b->address, b->function);
         for (size_t i = 0; i < b->length; ++i) fprintf(out, " %08x", b->word[i]);
         fputc('\n', out);
     }

@@ -43,6 +43,29 @@ def tool(name):
     return found[0] if found else sys.exit(f"{name} is missing: install llvm-19 or a later one")
 
 
+def is_branch(word):
+    return word >> 26 & 31 == 5 or word >> 25 & 63 in (26, 27) or word >> 25 in (42, 107)
+
+
+def whole_blocks(lines):
+    """How often each block ran, (function, words). The emulator ends a block where a page ends: a loop that crosses one would be judged
+    as two halves that each wait for themselves, so what ran on into the next block is joined with it."""
+    found = {}
+    for line in lines:
+        count, address, function, *words = line.split()
+        found.setdefault(int(address), [0, function, words])[0] += int(count)
+    whole = collections.Counter()
+    for address in sorted(found):
+        count, function, words = found[address]
+        while count and not is_branch(int(words[-1], 16)) and (rest := found.get(address + 4 * len(words))):
+            both = min(count, rest[0])
+            whole[function, tuple(words)] += count - both
+            rest[0] -= both
+            count, words = both, words + rest[2]
+        whole[function, tuple(words)] += count
+    return whole
+
+
 class Program:
     """The benchmarks of a library, built."""
 
@@ -67,10 +90,26 @@ class Program:
                 environment = dict(os.environ, BLOCKS_OUT=out.name, QEMU_CPU=processor)
                 emulator = ("qemu-aarch64", "-L", self.tree, "-plugin", self.plugin)
                 steps = float(run(*emulator, self.path, f"--calls={calls}", case, env=environment))
-                for line in out:
-                    count, function, *words = line.split()
-                    counts[function, tuple(words)] += sign * int(count)
+                for block, count in whole_blocks(out).items():
+                    counts[block] += sign * count
         return {block: count / (MANY - FEW) for block, count in counts.items() if count > 0}, steps
+
+
+UNKNOWN = re.compile(r"(svc|mrs|msr|dmb|isb|brk|udf|ret|blr?|br|cas\w*|swp\w*|ld(add|clr|set)\w*)\b")  # to the models
+
+
+def scheduled(line):
+    """The instructions as which a line is scheduled. A store that moves its address is two: the next one waits for the address only, but
+    to the models also for the data."""
+    if UNKNOWN.match(line):
+        return []
+    after = re.fullmatch(r"(st.*, \[(\w+))\], #(-?)(\d+)", line)
+    before = re.fullmatch(r"(st.*, \[(\w+)), #(-?)(\d+)\]!", line)
+    if not (after or before):
+        return [line]
+    store, register, sign, distance = (after or before).groups()
+    move = f"{'sub' if sign else 'add'} {register}, {register}, #{distance}"
+    return [store + "]", move] if after else [move, store + "]"]
 
 
 def schedule(blocks, processor):
@@ -82,7 +121,7 @@ def schedule(blocks, processor):
     source = []
     for i, (_, words) in enumerate(blocks):
         body = [next(lines) for _ in words]
-        known = [line for line in body if not re.match(r"(svc|mrs|msr|dmb|isb|brk|udf|ret|blr?|br)\b", line)]
+        known = [part for line in body for part in scheduled(line)]
         source += [f"# LLVM-MCA-BEGIN {i}", *(known or ["nop"]), "# LLVM-MCA-END"]
     options = ("--instruction-info=false", "--resource-pressure=false", "--skip-unsupported-instructions=any")
     out = run(tool("llvm-mca"), "-mtriple=aarch64", f"-mcpu={processor}", "-mattr=+all", f"-iterations={iterations}", *options,
