@@ -10,8 +10,12 @@ namespace VFFT {
 namespace {
 
 // The lanes of real and of imaginary parts.
-INLINE svbool_t real_lanes() { return by_precision(svzip1_b64, svzip1_b32, svzip1_b16)(Sve<Real>::all(), svpfalse()); }
-INLINE svbool_t imaginary_lanes() { return by_precision(svzip1_b64, svzip1_b32, svzip1_b16)(svpfalse(), Sve<Real>::all()); }
+INLINE svbool_t alternating(svbool_t even, svbool_t odd)
+{
+    return by_precision(svzip1_b64(even, odd), svzip1_b32(even, odd), svzip1_b16(even, odd));
+}
+INLINE svbool_t real_lanes() { return alternating(Sve<Real>::all(), svpfalse()); }
+INLINE svbool_t imaginary_lanes() { return alternating(svpfalse(), Sve<Real>::all()); }
 
 INLINE Vector conjugate(Vector v) { return svneg_m(v, imaginary_lanes(), v); }
 

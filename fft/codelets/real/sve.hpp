@@ -62,7 +62,7 @@ template <int R, class T> struct MirroredAddresses {
 };
 
 // The lanes, and the complex numbers, of a vector from last to first.
-INLINE svbool_t reversed(svbool_t lanes) { return by_precision(svrev_b64, svrev_b32, svrev_b16)(lanes); }
+INLINE svbool_t reversed(svbool_t lanes) { return by_precision(svrev_b64(lanes), svrev_b32(lanes), svrev_b16(lanes)); }
 INLINE svfloat32_t reversed(svfloat32_t v) { return svreinterpret_f32(svrev(svreinterpret_u64(v))); }
 INLINE svfloat16_t reversed(svfloat16_t v) { return svreinterpret_f16(svrev(svreinterpret_u32(v))); }
 INLINE svfloat64_t reversed(svfloat64_t v)

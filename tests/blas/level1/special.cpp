@@ -1,4 +1,5 @@
 // What whole numbers don't show: special values, scalars that leave a vector alone, arguments without a vector.
+#include <algorithm>
 #include <climits>
 #include <cmath>
 #include <limits>

@@ -1,4 +1,6 @@
 // Plans for dimensions and loops with strides of their own: mere moves, and split arrays.
+#include <algorithm>
+
 #include "tests/fft/transforms.hpp"
 
 using namespace fft;
