@@ -31,7 +31,8 @@ void cblas_xerbla(int parameter, const char* routine, const char* format, ...)
     va_end(values);
 }
 
-int lsame_(const char* a, const char* b)
+// 1 if two letters are the same but for their case. Headers of LAPACK declare it too, each in its own way: ours doesn't.
+extern "C" __attribute__((visibility("default"))) int lsame_(const char* a, const char* b)
 {
     const auto fold = [](unsigned char letter) { return letter > 0x60 ? letter - 0x20 : letter; };
     return fold(*a) == fold(*b);

@@ -5,6 +5,8 @@
 #include "vblas.h"
 #include "vfft.h"
 
+int lsame_(const char* a, const char* b);
+
 #ifdef OWN_XERBLA
 int xerbla_(const char* routine, const int* parameter, size_t length)
 {

@@ -1,6 +1,8 @@
 #include "include/vblas.h"
 #include "tests/kit/kit.hpp"
 
+extern "C" int lsame_(const char* a, const char* b);
+
 TEST(Report, NamesTheRoutineAndTheParameter)
 {
     const auto report = [](const std::string& routine, int parameter, size_t length) {
