@@ -1,0 +1,219 @@
+// The functions for Fortran: numbers and plans come by reference, arrays as they are.
+#include "tests/fft/transforms.hpp"
+
+namespace {
+
+template <class T> struct Number {
+    using Argument = const T*;
+    static Argument pass(const T& value) { return &value; }
+};
+template <class T> struct ByReference : Number<T> {
+};
+template <class T> struct ByReference<T*> {
+    using Argument = T*;
+    static Argument pass(T* array) { return array; }
+};
+template <> struct ByReference<arx_fft_plan> : Number<arx_fft_plan> {
+};
+template <> struct ByReference<arx_fftf_plan> : Number<arx_fftf_plan> {
+};
+template <> struct ByReference<arx_ffth_plan> : Number<arx_ffth_plan> {
+};
+
+// A function for C and its twin.
+template <class Function> struct Entry;
+template <class Result, class... Parameters> struct Entry<Result(Parameters...)> {
+    using Twin = Result(typename ByReference<Parameters>::Argument...);
+    const char* name;
+    Result (*function)(Parameters...);
+    Twin* twin;
+
+    Result call(bool from_fortran, Parameters... arguments) const
+    {
+        return from_fortran ? twin(ByReference<Parameters>::pass(arguments)...) : function(arguments...);
+    }
+};
+
+// NAME<Precision> for every function.
+#define IN_PRECISION(NAME, PREFIX, Precision)                       \
+    extern "C" Entry<decltype(PREFIX##NAME)>::Twin PREFIX##NAME##_; \
+    template <> constexpr Entry<decltype(PREFIX##NAME)> NAME<fft::Precision>{#NAME, PREFIX##NAME, PREFIX##NAME##_};
+#define ENTRY(NAME)                                    \
+    template <class Precision> constexpr int NAME = 0; \
+    IN_PRECISION(NAME, arx_fft_, Double)               \
+    IN_PRECISION(NAME, arx_fftf_, Single)              \
+    IN_PRECISION(NAME, arx_ffth_, Half)
+namespace entry {
+
+ENTRY(plan_dft_1d)
+ENTRY(plan_dft_2d)
+ENTRY(plan_dft_3d)
+ENTRY(plan_dft)
+ENTRY(plan_many_dft)
+ENTRY(plan_dft_r2c_1d)
+ENTRY(plan_dft_r2c_2d)
+ENTRY(plan_dft_r2c_3d)
+ENTRY(plan_dft_r2c)
+ENTRY(plan_many_dft_r2c)
+ENTRY(plan_dft_c2r_1d)
+ENTRY(plan_dft_c2r_2d)
+ENTRY(plan_dft_c2r_3d)
+ENTRY(plan_dft_c2r)
+ENTRY(plan_many_dft_c2r)
+ENTRY(plan_r2r_1d)
+ENTRY(plan_r2r_2d)
+ENTRY(plan_r2r_3d)
+ENTRY(plan_r2r)
+ENTRY(plan_many_r2r)
+ENTRY(plan_guru_dft)
+ENTRY(plan_guru_dft_r2c)
+ENTRY(plan_guru_dft_c2r)
+ENTRY(plan_guru_r2r)
+ENTRY(plan_guru_split_dft)
+ENTRY(plan_guru_split_dft_r2c)
+ENTRY(plan_guru_split_dft_c2r)
+ENTRY(plan_guru64_dft)
+ENTRY(plan_guru64_dft_r2c)
+ENTRY(plan_guru64_dft_c2r)
+ENTRY(plan_guru64_r2r)
+ENTRY(plan_guru64_split_dft)
+ENTRY(plan_guru64_split_dft_r2c)
+ENTRY(plan_guru64_split_dft_c2r)
+ENTRY(execute)
+ENTRY(execute_dft)
+ENTRY(execute_dft_r2c)
+ENTRY(execute_dft_c2r)
+ENTRY(execute_r2r)
+ENTRY(execute_split_dft)
+ENTRY(execute_split_dft_r2c)
+ENTRY(execute_split_dft_c2r)
+ENTRY(destroy_plan)
+ENTRY(plan_with_nthreads)
+ENTRY(init_threads)
+ENTRY(cleanup_threads)
+ENTRY(malloc)
+ENTRY(free)
+
+}  // namespace entry
+using namespace entry;
+
+// Calls an entry for C and its twin with the same arguments, among them `in` and `out`. If it makes a plan, that is executed and destroyed.
+template <class F> class Comparison
+{
+public:
+    static constexpr int middle = 64;
+    typename F::Real in[2 * middle], out[2 * middle];
+    typename F::Complex *const x = reinterpret_cast<typename F::Complex*>(in), *const y = reinterpret_cast<typename F::Complex*>(out);
+
+    template <class Function, class... Arguments> void operator()(const Entry<Function>& entry, Arguments... arguments)
+    {
+        std::vector<double> results[2];
+        for (const bool from_fortran : {false, true}) {
+            kit::Integers().fill(in);
+            std::fill(std::begin(out), std::end(out), unwritten);
+            if constexpr (std::is_void_v<decltype(entry.call(from_fortran, arguments...))>) entry.call(from_fortran, arguments...);
+            else {
+                const auto plan = entry.call(from_fortran, arguments...);
+                ASSERT_TRUE(plan) << entry.name;
+                execute<F>.call(from_fortran, plan);
+                destroy_plan<F>.call(from_fortran, plan);
+            }
+            results[from_fortran].assign(std::begin(out), std::end(out));
+        }
+        EXPECT_EQ(results[0], results[1]) << entry.name;
+        EXPECT_NE(results[0], std::vector<double>(2 * middle, unwritten)) << entry.name;
+    }
+
+private:
+    static constexpr int unwritten = -77;
+};
+
+template <class Precision> struct Fortran : testing::Test {
+};
+TYPED_TEST_SUITE(Fortran, fft::Precisions);
+
+TYPED_TEST(Fortran, PlansTheSameTransforms)
+{
+    using F = TypeParam;
+    Comparison<F> same;
+    const auto [in, out, x, y] = std::tuple(+same.in, +same.out, same.x, same.y);
+    const int n[] = {2, 3, 4}, four = 4;
+    const unsigned kinds[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT01, ARX_FFT_DHT};
+    same(plan_dft_1d<F>, 12, x, y, 1, 0);
+    same(plan_dft_2d<F>, 3, 4, x, y, 1, 0);
+    same(plan_dft_3d<F>, 2, 3, 4, x, y, 1, 0);
+    same(plan_dft<F>, 3, n, x, y, 1, 0);
+    same(plan_many_dft<F>, 1, &four, 3, x, nullptr, 1, 4, y, nullptr, 3, 1, -1, 0);
+    same(plan_dft_r2c_1d<F>, 12, in, y, 0);
+    same(plan_dft_r2c_2d<F>, 3, 4, in, y, 0);
+    same(plan_dft_r2c_3d<F>, 2, 3, 4, in, y, 0);
+    same(plan_dft_r2c<F>, 3, n, in, y, 0);
+    same(plan_many_dft_r2c<F>, 1, &four, 3, in, nullptr, 1, 4, y, nullptr, 3, 1, 0);
+    same(plan_dft_c2r_1d<F>, 12, x, out, 0);
+    same(plan_dft_c2r_2d<F>, 3, 4, x, out, 0);
+    same(plan_dft_c2r_3d<F>, 2, 3, 4, x, out, 0);
+    same(plan_dft_c2r<F>, 3, n, x, out, 0);
+    same(plan_many_dft_c2r<F>, 1, &four, 3, x, nullptr, 1, 3, out, nullptr, 3, 1, 0);
+    same(plan_r2r_1d<F>, 12, in, out, kinds[0], 0);
+    same(plan_r2r_2d<F>, 3, 4, in, out, kinds[0], kinds[1], 0);
+    same(plan_r2r_3d<F>, 2, 3, 4, in, out, kinds[0], kinds[1], kinds[2], 0);
+    same(plan_r2r<F>, 3, n, in, out, kinds, 0);
+    same(plan_many_r2r<F>, 1, &four, 3, in, nullptr, 1, 4, out, nullptr, 3, 1, kinds, 0);
+
+    constexpr int middle = Comparison<F>::middle;
+    const auto plan_shapes = [&](auto dimension, const auto& dft, const auto& r2c, const auto& c2r, const auto& r2r, const auto& split_dft,
+                                 const auto& split_r2c, const auto& split_c2r) {
+        const decltype(dimension) row = {4, 1, 1}, to_columns = {4, 1, 3}, loop = {3, 4, 1}, spectra = {3, 3, 4};
+        same(dft, 1, &to_columns, 1, &loop, x, y, -1, 0);
+        same(r2c, 1, &to_columns, 1, &loop, in, y, 0);
+        same(c2r, 1, &row, 1, &spectra, x, out, 0);
+        same(r2r, 1, &to_columns, 1, &loop, in, out, kinds, 0);
+        same(split_dft, 1, &to_columns, 1, &loop, in, in + middle, out, out + middle, 0);
+        same(split_r2c, 1, &to_columns, 1, &loop, in, out, out + middle, 0);
+        same(split_c2r, 1, &row, 1, &spectra, in, in + middle, out, 0);
+    };
+    plan_shapes(arx_fft_dimension(), plan_guru_dft<F>, plan_guru_dft_r2c<F>, plan_guru_dft_c2r<F>, plan_guru_r2r<F>, plan_guru_split_dft<F>,
+        plan_guru_split_dft_r2c<F>, plan_guru_split_dft_c2r<F>);
+    plan_shapes(arx_fft_dimension64(), plan_guru64_dft<F>, plan_guru64_dft_r2c<F>, plan_guru64_dft_c2r<F>, plan_guru64_r2r<F>,
+        plan_guru64_split_dft<F>, plan_guru64_split_dft_r2c<F>, plan_guru64_split_dft_c2r<F>);
+}
+
+TYPED_TEST(Fortran, ExecutesPlansOnOtherArrays)
+{
+    using F = TypeParam;
+    Comparison<F> same;
+    const auto [in, out, x, y] = std::tuple(+same.in, +same.out, same.x, same.y);
+    constexpr int middle = Comparison<F>::middle;
+    const arx_fft_dimension row = {12, 1, 1};
+    typename F::Real reals[4 * middle];
+    const auto numbers = reinterpret_cast<typename F::Complex*>(reals);
+    const auto execute = [&](const auto& entry, auto plan, auto... arrays) {
+        ASSERT_TRUE(plan) << entry.name;
+        same(entry, plan, arrays...);
+        destroy_plan<F>.call(false, plan);
+    };
+    execute(execute_dft<F>, plan_dft_1d<F>.call(false, 12, numbers, numbers + middle, 1, 0), x, y);
+    execute(execute_dft_r2c<F>, plan_dft_r2c_1d<F>.call(false, 12, reals, numbers + middle, 0), in, y);
+    execute(execute_dft_c2r<F>, plan_dft_c2r_1d<F>.call(false, 12, numbers, reals + 2 * middle, 0), x, out);
+    execute(execute_r2r<F>, plan_r2r_1d<F>.call(false, 12, reals, reals + middle, ARX_FFT_REDFT11, 0), in, out);
+    const auto part = [&](int i) { return reals + i * middle; };
+    execute(execute_split_dft<F>, plan_guru_split_dft<F>.call(false, 1, &row, 0, nullptr, part(0), part(1), part(2), part(3), 0), in,
+        in + middle, out, out + middle);
+    execute(execute_split_dft_r2c<F>, plan_guru_split_dft_r2c<F>.call(false, 1, &row, 0, nullptr, part(0), part(2), part(3), 0), in, out,
+        out + middle);
+    execute(execute_split_dft_c2r<F>, plan_guru_split_dft_c2r<F>.call(false, 1, &row, 0, nullptr, part(0), part(1), part(2), 0), in,
+        in + middle, out);
+}
+
+TYPED_TEST(Fortran, HasMemoryAndThreads)
+{
+    using F = TypeParam;
+    void* const block = entry::malloc<F>.call(true, 100);
+    EXPECT_EQ(reinterpret_cast<std::uintptr_t>(block) % 64, 0u);
+    entry::free<F>.call(true, block);
+    EXPECT_EQ(init_threads<F>.call(true), 1);
+    plan_with_nthreads<F>.call(true, 1);
+    cleanup_threads<F>.call(true);
+}
+
+}  // namespace
