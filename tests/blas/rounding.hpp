@@ -3,6 +3,7 @@
 #pragma once
 #include <sys/prctl.h>
 
+#include <bit>
 #include <cmath>
 
 #include "blas/types.hpp"
@@ -14,7 +15,12 @@ using namespace blas;
 
 template <class R> int lanes() { return (prctl(PR_SVE_GET_VL) & PR_SVE_VL_LEN_MASK) / sizeof(R); }
 
-template <class R> R sum(const R* x, int n) { return n == 1 ? x[0] : sum(x, n / 2) + sum(x + n / 2, n / 2); }
+// The halves of a vector are summed on their own; one whose length is no power of 2 counts as filled up with zeros.
+template <class R> R sum(const R* x, int n)
+{
+    const int half = std::bit_ceil(unsigned(n)) / 2;
+    return n == 1 ? x[0] : sum(x, half) + sum(x + half, n - half);
+}
 template <class R> std::vector<R> sum(const std::vector<R>& x, const std::vector<R>& y)
 {
     std::vector<R> z(x);

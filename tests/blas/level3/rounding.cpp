@@ -3,6 +3,8 @@
 // diagonal: there alpha times the chain is rounded before it is added.
 #include "tests/blas/rounding.hpp"
 
+#include <numeric>
+
 #include "blas/driver/gemm.hpp"
 #include "blas/driver/level3.hpp"
 #include "blas/driver/level3_triangular.hpp"
@@ -350,7 +352,8 @@ TYPED_TEST(SmallTriangle, TreatsEveryVectorAlike)
 
 TEST(UpdateRounding, RoundsTwiceInSquaresOnTheDiagonal)
 {
-    constexpr int n = 37, k = 217, square = 24;
+    constexpr int n = 37, k = 217;
+    const int square = std::lcm(24, 3 * lanes<double>());  // whole panels
     const double alpha = 3 / 7.0;
     const auto a = fractions<double>(n * k, 1), b = fractions<double>(n * k, 2), one = fractions<double>(n * n, 3),
                two = fractions<double>(n * n, 4);

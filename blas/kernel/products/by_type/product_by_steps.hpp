@@ -70,10 +70,14 @@ template <int N, class V> INLINE void add_neighbours(Registers<V, N> sum, int64_
     }
 }
 
+// Whether places can be halved down to one. Those of 384 bits can't: there every total is a sum of its own.
+INLINE bool is_power_of_2(uint64_t places) { return !(places & (places - 1)); }
+
 // Stores the totals of N vectors one after the other.
 template <int N, class R> INLINE void store_totals(Registers<Vector<R>, N> sum, R* totals)
 {
     using S = Sve<R>;
+    if (!is_power_of_2(S::lanes())) return unroll<N>([&](auto i) INLINED { totals[i] = svaddv(S::all(), sum[i]); });
     add_neighbours<N>(sum, S::lanes());
     unroll<(N + S::quad - 1) / S::quad>([&](auto i) INLINED { svst1_vnum(S::below(i * S::lanes(), N), totals, i, sum[i]); });
 }
@@ -83,6 +87,9 @@ template <int N, int all, class R> INLINE void store_totals(Registers<Vector<R>,
     using S = Sve<R>;
     constexpr int half = all / 2;
     const auto re = part.template part<0, half>(), im = part.template part<half, half>();
+    if constexpr (half == N)
+        if (!is_power_of_2(width))
+            return unroll<N>([&](auto i) INLINED { totals[i] = {svaddv(S::all(), re[i]), svaddv(S::all(), im[i])}; });
     add_neighbours<half>(re, width);
     add_neighbours<half>(im, width);
     unroll<(N + S::quad - 1) / S::quad>(
@@ -91,6 +98,10 @@ template <int N, int all, class R> INLINE void store_totals(Registers<Vector<R>,
 template <int N, class R> INLINE void store_totals(Registers<Vector<R>, N> sum, Complex<R>* totals)
 {
     constexpr int half = (N + 1) / 2;
+    if (!is_power_of_2(Sve<R>::lanes())) {
+        const svbool_t im = negated_places<Complex<R>>(true), re = svnot_z(Sve<R>::all(), im);
+        return unroll<N>([&](auto i) INLINED { totals[i] = {svaddv(re, sum[i]), svaddv(im, sum[i])}; });
+    }
     registers<Vector<R>, 2 * half>([&](auto part) INLINED {
         unroll<half>([&](auto i) INLINED {
             const Vector<R>&x = sum[2 * i], &y = sum[std::min(2 * i + 1, N - 1)];
