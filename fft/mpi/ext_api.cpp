@@ -85,14 +85,33 @@ Plan plan_boxes(Kind kind, const int* in_lo, const int* in_hi, const int* in_ord
     }));
 }
 
+// The grid by which the local_size functions divide an array. They don't talk to other processes, so each reads its own variable.
+void find_local_grid(int type, MPI_Comm comm, int (&grid)[3])
+{
+    int processes;
+    mpi_rank_size(&processes, nullptr, comm);
+    mpi_default_grid(mpi_decomposition(type), processes, grid);
+    if (const char* text = std::getenv("DARODIV_PROC_GRID")) mpi_read_proc_grid(text, mpi_decomposition(type), processes, grid);
+}
+
+// Where the grids differ the boxes overlap or leave gaps. Collective.
+bool is_divided_alike(int type, MPI_Comm comm)
+{
+    int grid[3], me;
+    find_local_grid(type, comm, grid);
+    const bool alike = same_everywhere(comm, grid);
+    mpi_rank_size(nullptr, &me, comm);
+    if (!alike && me == 0) std::fputs("Error: DARODIV_PROC_GRID must be the same on all processes\n", stderr);
+    return alike;
+}
+
 i64 find_local_box(const i64* n, MPI_Comm comm, int type, const int* order, i64* lo, i64* hi)
 {
     if (!n || !lo || !hi || !is_permutation(order) || mpi_decomposition(type) == no_plan) return -1;
     if (std::any_of(n, n + 3, [](i64 length) { return length < 1 || length > std::numeric_limits<int>::max(); })) return -1;
-    int processes, me, grid[3];
-    mpi_rank_size(&processes, &me, comm);
-    mpi_default_grid(mpi_decomposition(type), processes, grid);
-    if (const char* text = std::getenv("DARODIV_PROC_GRID")) mpi_read_proc_grid(text, mpi_decomposition(type), processes, grid);
+    int me, grid[3];
+    mpi_rank_size(nullptr, &me, comm);
+    find_local_grid(type, comm, grid);
     const int sizes[3] = {int(n[0]), int(n[1]), int(n[2])}, axes[3] = {order[0], order[1], order[2]};
     const FftMpiBox box = mpi_pencil_box(sizes, axes, grid[1], me / grid[2], grid[2], me % grid[2]);
     for (int d = 0; d < 3; ++d) lo[d] = box.axis[d].lo, hi[d] = box.axis[d].hi;
@@ -109,7 +128,7 @@ Plan plan_3d(
     return handle(or_give_up(comm, [&]() -> FftMpiExtPlan* {
         ExtRequest r{kind, {}, {}, {kind == Kind::c2r ? n0 / 2 + 1 : n0, n1, n2}, {kind == Kind::r2c ? n0 / 2 + 1 : n0, n1, n2}, kinds, {},
             PrivateComm(comm), options.decompose_type};
-        if (!everywhere(r.comm, valid)) return nullptr;
+        if (!everywhere(r.comm, valid) || !is_divided_alike(options.decompose_type, r.comm)) return nullptr;
         const auto local_box = [&](const int(&n)[3], const int* order) {
             const i64 size[3] = {n[0], n[1], n[2]};
             i64 lo[3], hi[3];

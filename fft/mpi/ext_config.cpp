@@ -44,12 +44,10 @@ void read_middle(const char* text, FftMpiConfig& config, bool direct)
 
 bool mpi_all_on_one_node(MPI_Comm comm)
 {
-    char name[MPI_MAX_PROCESSOR_NAME] = {}, first[MPI_MAX_PROCESSOR_NAME];
+    char name[MPI_MAX_PROCESSOR_NAME] = {};
     int length;
     MPI_Get_processor_name(name, &length);
-    std::memcpy(first, name, sizeof first);
-    MPI_Bcast(first, sizeof first, MPI_CHAR, 0, comm);
-    return everywhere(comm, !std::memcmp(first, name, sizeof first));
+    return same_everywhere(comm, name);
 }
 
 // The caller's grid is kept where it covers the processes and the planner can use it.

@@ -142,12 +142,12 @@ private:
     std::vector<Real*> target;
 };
 
-FftExchangePlan::FftExchangePlan(MPI_Comm comm, const FftMpiBox& from, const FftMpiBox& to, int width, int algorithm, int part, int parts)
+FftExchangePlan::FftExchangePlan(MPI_Comm comm, const FftMpiBox& from, const FftMpiBox& to, int width, int algorithm, Tile tile)
     : comm(comm), algorithm(algorithm), width(width)
 {
     mpi_rank_size(&processes, &me, comm);
-    FftMpiBox cut[2] = {from, to};  // one tile: both boxes cut along the sender's slowest axis
-    for (FftMpiBox& box : cut) box.axis[from.order[2]] = mpi_block_range(box.axis[from.order[2]], part, parts);
+    FftMpiBox cut[2] = {from, to};
+    for (FftMpiBox& box : cut) box.axis[tile.axis] = mpi_block_range(box.axis[tile.axis], tile.part, tile.parts);
     std::vector<FftMpiBox> boxes(2 * processes);
     MPI_Allgather(cut, sizeof cut, MPI_BYTE, boxes.data(), sizeof cut, MPI_BYTE, comm);
     for (int i = 1; i <= processes; ++i) {  // the neighbours first, so that not everybody starts with process 0

@@ -20,13 +20,18 @@ struct FftBlock {
     i64 offset, stride[3];  // in the array of this side, in reals
 };
 
+// One of several parts of the data that are exchanged on their own: both boxes are cut along an axis.
+struct Tile {
+    int axis = 0, part = 0, parts = 1;
+};
+
 class SharedWindow;  // memory of this process that the others of its machine can write
 
 class FftExchangePlan
 {
 public:
     // Collective. The boxes are what this process has before and after, `width` the reals of an element.
-    FftExchangePlan(MPI_Comm comm, const FftMpiBox& from, const FftMpiBox& to, int width, int algorithm, int part = 0, int parts = 1);
+    FftExchangePlan(MPI_Comm comm, const FftMpiBox& from, const FftMpiBox& to, int width, int algorithm, Tile tile = {});
     ~FftExchangePlan();
     FftExchangePlan(FftExchangePlan&&) noexcept;
 

@@ -32,8 +32,7 @@ void run_phased(const FftMpiExtPlan& plan, const Real* in, Real* out, int sign)
 // The local transforms of one tile, where its data lie in the whole array.
 void transform_tile(const FftMpiExtPlan& plan, const FftMpiStage& stage, int tile, int sign, const Real* from, Real* to)
 {
-    const int width = plan.reals_between(), tiled_axis = stage.tile_rows ? 1 : 2;
-    const int length = int(stage.box.size(tiled_axis));
+    const int width = plan.reals_between(), length = int(stage.box.size(stage.tiled_place()));
     const Range range = mpi_block_range({0, length - 1}, tile, plan.tile_count);
     const FftPlan* const local = plans_of(stage, sign)[range.size() > length / plan.tile_count].get();
     const i64 row = stage.box.size(0) * width, plane = row * stage.box.size(1);

@@ -38,28 +38,35 @@ void set_slab_boxes(FftMpiExtPlan& plan, const ExtRequest& r, Place at)
     plan.stages.push_back(stage_of(mpi_pencil_box(r.in_n, r.in.order, p[2], at.c2, p[1], at.c1), false));
 }
 
-// Lines along one axis after the other. The real side of a transform is always axis 0.
+// Lines along one axis after the other. The real side of a transform is always axis 0. What comes in the order of such last
+// lines goes back the way it came: so neither end needs an exchange.
 void set_pencil_boxes(FftMpiExtPlan& plan, const ExtRequest& r, Place at)
 {
     const int* const p = plan.config.grid;
     const int by_axis[3] = {0, 1, 2}, real_last[3] = {1, 2, 0};
-    const int(&order)[3] = r.kind == Kind::r2c ? by_axis : r.kind == Kind::c2r ? real_last : r.in.order;
+    const int(&home)[3] = r.kind == Kind::c2r ? by_axis : r.out.order;
+    const int last_first[3] = {home[2], home[0], home[1]};
+    const bool back = r.kind != Kind::r2c && std::equal(last_first, last_first + 3, r.in.order);
+    const int(&order)[3] = back ? home : r.kind == Kind::r2c ? by_axis : r.kind == Kind::c2r ? real_last : r.in.order;
+
     const int(&n)[3] = r.kind == Kind::r2c ? r.out_n : r.in_n;  // the complex array, if there is one
-    FftMpiStage first = stage_of(mpi_pencil_box(r.in_n, order, p[1], at.c1, p[2], at.c2), false);
-    if (r.kind == Kind::r2c) first.real_side = true, first.result.axis[0].hi = r.out_n[0] - 1;
-    FftMpiStage second = stage_of(mpi_next_pencil_box(n, order[1], first.result, p[2], at.c2, p[1], at.c1), false);
-    FftMpiStage third = stage_of(mpi_next_pencil_box(n, order[2], second.result, p[1], at.c1, p[2], at.c2), true);
-    if (r.kind == Kind::c2r) third.real_side = true, third.result.axis[0].hi = r.out_n[0] - 1;
-    plan.stages.push_back(std::move(first));
-    plan.stages.push_back(std::move(second));
-    plan.stages.push_back(std::move(third));
+    FftMpiBox boxes[3] = {mpi_pencil_box(n, order, p[1], at.c1, p[2], at.c2)};
+    boxes[1] = mpi_next_pencil_box(n, order[1], boxes[0], p[2], at.c2, p[1], at.c1);
+    boxes[2] = mpi_next_pencil_box(n, order[2], boxes[1], p[1], at.c1, p[2], at.c2);
+    if (back) std::swap(boxes[0], boxes[2]);
+    for (const FftMpiBox& box : boxes) plan.stages.push_back(stage_of(box, (&box == &boxes[2]) != back));
+
+    FftMpiStage &first = plan.stages[0], &last = plan.stages[2];
+    if (r.kind == Kind::r2c) first.real_side = true, first.box.axis[0].hi = r.in_n[0] - 1;
+    if (r.kind == Kind::c2r) last.real_side = true, last.result.axis[0].hi = r.out_n[0] - 1;
 }
 
 // Tiles let the exchange of one part of the data overlap with the transforms of others: as many as the thinnest box has
-// planes, unless the algorithm overlaps by itself.
+// planes along the axis that both sides of an exchange keep, unless the algorithm overlaps by itself.
 int count_tiles(const FftMpiExtPlan& plan)
 {
-    i64 planes = std::min(plan.stages[0].result.size(2), plan.stages[1].result.size(2));
+    const auto count_planes = [](const FftMpiStage& stage) { return stage.result.size(stage.tiled_place()); };
+    i64 planes = std::min(count_planes(plan.stages[0]), count_planes(plan.stages[1]));
     MPI_Allreduce(MPI_IN_PLACE, &planes, 1, MPI_INT64_T, MPI_MIN, plan.comm);
     if (overlaps_packing(plan.config.mid1) || plan.stages.size() < 3 || plan.kind == Kind::c2r || plan.kind == Kind::r2c) return 1;
     const auto most = mpi_variable("DARODIV_TILE_COUNT", plan.comm);
@@ -75,10 +82,11 @@ bool plan_exchanges(FftMpiExtPlan& plan)
         plan.pre.emplace(plan.comm, plan.in_box, first, plan.reals_per_input(), config.pre);
     bool possible = !plan.pre || plan.pre->is_possible();
     for (std::size_t s = 0; s + 1 < plan.stages.size(); ++s) {
+        FftMpiStage& stage = plan.stages[s];
         for (int tile = 0; tile < plan.tile_count; ++tile) {
-            plan.stages[s].to_next.emplace_back(plan.comm, plan.stages[s].result, plan.stages[s + 1].box, plan.reals_between(),
-                s == 0 ? config.mid1 : config.mid2, tile, plan.tile_count);
-            possible = possible && plan.stages[s].to_next.back().is_possible();
+            stage.to_next.emplace_back(plan.comm, stage.result, plan.stages[s + 1].box, plan.reals_between(),
+                s == 0 ? config.mid1 : config.mid2, Tile{stage.result.order[stage.tiled_place()], tile, plan.tile_count});
+            possible = possible && stage.to_next.back().is_possible();
         }
     }
     plan.post.emplace(plan.comm, last, plan.out_box, plan.reals_per_output(), config.post);
@@ -89,16 +97,19 @@ std::unique_ptr<Real[]> buffer(i64 reals) { return std::unique_ptr<Real[]>(new (
 
 bool create_buffers(FftMpiExtPlan& plan)
 {
-    i64 data = 0, packed = plan.post->send_total(), received = plan.post->recv_total();
+    const FftMpiStage &first = plan.stages.front(), &last = plan.stages.back();
+    i64 data = std::max(first.box.volume() * plan.reals_per_input(), last.result.volume() * plan.reals_per_output());
+    i64 packed = plan.post->send_total(), received = plan.post->recv_total();
     if (plan.pre) packed = std::max(packed, plan.pre->send_total()), received = std::max(received, plan.pre->recv_total());
     for (const FftMpiStage& stage : plan.stages) {
-        data = std::max({data, stage.box.volume(), stage.result.volume()});
+        if (&stage != &first) data = std::max(data, stage.box.volume() * plan.reals_between());
+        if (&stage != &last) data = std::max(data, stage.result.volume() * plan.reals_between());
         for (const FftExchangePlan& exchange : stage.to_next) {
             plan.packed_step = std::max(plan.packed_step, exchange.send_total());
             plan.received_step = std::max(plan.received_step, exchange.recv_total());
         }
     }
-    for (auto& work : plan.work) work = buffer(2 * data);
+    for (auto& work : plan.work) work = buffer(data);
     plan.packed = buffer(std::max(packed, plan.packed_step * plan.tile_count));
     plan.received = buffer(std::max(received, plan.received_step * plan.tile_count));
     return plan.work[0] && plan.work[1] && plan.packed && plan.received;
@@ -116,14 +127,14 @@ bool plan_local(const FftMpiExtPlan& plan, FftMpiStage::Plan& made, Problem prob
 }
 
 // The rows of one tile, or of everything when there is only one: `length` of them in a run.
-bool plan_pencil_stage(FftMpiExtPlan& plan, std::size_t s, const int* kinds)
+bool plan_pencil_stage(const FftMpiExtPlan& plan, FftMpiStage& stage, const int* kinds)
 {
-    FftMpiStage& stage = plan.stages[s];
     const i64 in_row = stage.box.size(0), out_row = stage.result.size(0), rows = stage.box.size(1), planes = stage.box.size(2);
     const i64 tiled = stage.tile_rows ? rows : planes, within = stage.tile_rows ? (plan.tile_count == 1 ? planes : 1) : rows;
     Problem problem;
     problem.as(stage.real_side || plan.kind == Kind::r2r ? plan.kind : Kind::c2c, -1).shape({std::max(in_row, out_row), 1, 1});
-    if (kinds) problem.kinds[0] = R2rKind(kinds[s]);
+    const int* const order = plan.in_box.order;
+    if (kinds) problem.kinds[0] = R2rKind(kinds[std::find(order, order + 3, stage.box.order[0]) - order]);
     bool planned = true;
     for (const int longer : {0, 1}) {
         const i64 count = (tiled / plan.tile_count + longer) * within;
@@ -154,7 +165,7 @@ bool plan_stages(FftMpiExtPlan& plan, const int* kinds)
 {
     if (plan.stages.size() == 2) return plan_slab_stages(plan);
     bool planned = true;
-    for (std::size_t s = 0; s < 3; ++s) planned = planned && plan_pencil_stage(plan, s, kinds);
+    for (FftMpiStage& stage : plan.stages) planned = planned && plan_pencil_stage(plan, stage, kinds);
     return planned;
 }
 

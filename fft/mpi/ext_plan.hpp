@@ -26,6 +26,8 @@ struct FftMpiStage {
     Plan forward[2], backward[2];  // for the tiles of ordinary length, and for the longer ones
 
     std::vector<FftExchangePlan> to_next;  // one per tile
+
+    int tiled_place() const { return tile_rows ? 1 : 2; }  // in the memory order
 };
 
 // Times of one exchange, in seconds.
@@ -64,7 +66,7 @@ struct ExtRequest {
     Kind kind;
     FftMpiBox in, out;
     int in_n[3], out_n[3];
-    const int* kinds;  // of an r2r transform, stage by stage
+    const int* kinds;  // of an r2r transform, in the order of the input's axes
     int grid[3];
     PrivateComm comm;
     int decompose_type;

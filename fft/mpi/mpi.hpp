@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <limits>
 #include <new>
 
@@ -27,6 +28,15 @@ inline bool everywhere(MPI_Comm comm, bool here)
     int all;
     MPI_Allreduce(&mine, &all, 1, MPI_INT, MPI_LAND, comm);
     return all;
+}
+
+// Whether all processes have the same bytes as process 0; collective.
+template <class T> bool same_everywhere(MPI_Comm comm, const T& here)
+{
+    T first;
+    std::memcpy(&first, &here, sizeof here);
+    MPI_Bcast(&first, sizeof first, MPI_BYTE, 0, comm);
+    return everywhere(comm, !std::memcmp(&first, &here, sizeof here));
 }
 
 // For failures in the middle of a collective step, where the other processes already wait for this one.

@@ -10,6 +10,7 @@
 #include "fft/mpi/ext_plan.hpp"
 #include "include/vfft_mpi.h"
 #include "tests/fft/mpi/shims.hpp"
+#include "tests/kit/kit.hpp"
 
 using namespace VFFT;
 using Wide = std::complex<double>;
@@ -103,7 +104,7 @@ void check_complex(const Case& c, const char* what)
     VFFT_EXPORT(destroy_plan_ext)(back);
 }
 
-constexpr int turned[3] = {2, 0, 1}, reversed[3] = {2, 1, 0};
+constexpr int natural[3] = {0, 1, 2}, turned[3] = {2, 0, 1}, reversed[3] = {2, 1, 0};
 
 }  // namespace
 
@@ -175,6 +176,20 @@ TEST(Complex, TransformsAPointIntoAWaveAndBack)
             }
 }
 
+// As many as the caller allows and the thinnest box has planes, on the way back too.
+TEST(Plans, CutTheirDataIntoTiles)
+{
+    if (processes() != 4) return;
+    for (const auto& [most, tiles] : {std::pair{"100", 4}, {"3", 3}, {"0", 1}})
+        for (const auto& [in, out] : {std::pair{natural, turned}, {turned, natural}}) {
+            const Environment environment({{"DARODIV_MID_A2A_ALGO", "1"}, {"DARODIV_TILE_COUNT", most}});
+            const Plan plan = MPI(plan_dft_3d_ext)(8, 8, 8, in, out, MPI_COMM_WORLD, {0, 1});
+            ASSERT_TRUE(plan);
+            EXPECT_EQ(reinterpret_cast<FftMpiExtPlan*>(plan)->tile_count, tiles);
+            VFFT_EXPORT(destroy_plan_ext)(plan);
+        }
+}
+
 TEST(Plans, GiveThreadsToTheLocalTransforms)
 {
     VFFT_EXPORT(plan_with_nthreads)(2);
@@ -195,6 +210,38 @@ TEST(Exchanges, AllDeliverTheSame)
             check_complex(slab, algorithm);
             check_complex(pencil, algorithm);
         }
+    }
+}
+
+// A spectrum in the order 2, 0, 1 stays where its last lines were transformed, and the way back begins there.
+TEST(Exchanges, AreFewestWhenTheSpectrumStaysWhereItWasComputed)
+{
+    if (processes() != 4) return;
+    const auto count = [](Plan there, Plan back, auto execute_there, auto execute_back) {
+        std::vector<Real> in(1024), spectrum(1024);
+        shims.sent = 0;
+        execute_there(there, in.data(), spectrum.data(), 0);
+        execute_back(back, spectrum.data(), in.data(), 0);
+        for (const Plan plan : {there, back}) VFFT_EXPORT(destroy_plan_ext)(plan);
+        return long(shims.sent);
+    };
+    for (const int type : {0, 1}) {
+        const FftMpiExtOptions options = {0, type};
+        // There and back each number takes part in 2 exchanges between slabs, or in 4 between pencils, which send 3 of 4 or half of them.
+        const long own = 8 * 8 * 8 / 4, sent = type ? 4 * own / 2 : 2 * own * 3 / 4;
+        const auto plan_complex = [&](const int* in, const int* out) {
+            return MPI(plan_dft_3d_ext)(8, 8, 8, in, out, MPI_COMM_WORLD, options);
+        };
+        const auto plan_real = [&](const int* in, const int* out) {
+            return MPI(plan_r2r_3d_ext)(8, 8, 8, in, out, 2, 2, 2, MPI_COMM_WORLD, options);
+        };
+        EXPECT_EQ(count(plan_complex(nullptr, turned), plan_complex(turned, nullptr), MPI(forward_c2c), MPI(backward_c2c)), 2 * sent)
+            << type;
+        EXPECT_EQ(count(plan_real(nullptr, turned), plan_real(turned, nullptr), MPI(execute_r2r_ext), MPI(execute_r2r_ext)), sent) << type;
+        EXPECT_EQ(count(MPI(plan_dft_r2c_3d_ext)(14, 8, 8, nullptr, turned, MPI_COMM_WORLD, options),
+                      MPI(plan_dft_c2r_3d_ext)(14, 8, 8, turned, nullptr, MPI_COMM_WORLD, options), MPI(forward_r2c), MPI(backward_c2r)),
+            2 * sent)
+            << type;
     }
 }
 
@@ -244,6 +291,19 @@ TEST(Settings, AreThoseOfTheFirstProcess)
         }
 }
 
+// Where each process finds its box by itself, all have to divide the array alike.
+TEST(Settings, ThatDivideAnArrayDifferentlyGiveNoPlan)
+{
+    if (processes() != 4) return;
+    for (const int process : {0, 3}) {
+        const Environment environment({std::pair{me() == process ? "DARODIV_PROC_GRID" : "UNKNOWN", "1,1,4"}});
+        Plan plan;
+        const kit::Output output = kit::capture([&] { plan = MPI(plan_dft_3d_ext)(8, 8, 8, nullptr, nullptr, MPI_COMM_WORLD, {0, 1}); });
+        EXPECT_FALSE(plan);
+        EXPECT_EQ(output.err, me() == 0 ? "Error: DARODIV_PROC_GRID must be the same on all processes\n" : "");
+    }
+}
+
 // The real side is axis 0; with normalize = 1 there and back is the input.
 TEST(Real, ComesBack)
 {
@@ -262,15 +322,21 @@ TEST(Real, ComesBack)
         VFFT_EXPORT(destroy_plan_ext)(forward);
         VFFT_EXPORT(destroy_plan_ext)(backward);
 
-        const Plan there = MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], nullptr, nullptr, 5, 2, 9, MPI_COMM_WORLD, options);
-        const Plan back = MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], nullptr, nullptr, 4, 2, 8, MPI_COMM_WORLD, options);
-        ASSERT_TRUE(there && back);
-        MPI(execute_r2r_ext)(there, in.data(), in.data(), 1);  // cosines and sines count twice
-        MPI(execute_r2r_ext)(back, in.data(), in.data(), 0);
-        real.each(
-            [&](i64 at, const i64* i) { EXPECT_NEAR(double(in[at]) / 4, int((i[0] * 7 + i[1] * 5 + i[2] * 3) % 11) - 5, 4 * tolerance); });
-        VFFT_EXPORT(destroy_plan_ext)(there);
-        VFFT_EXPORT(destroy_plan_ext)(back);
+        for (const int* order : {natural, turned}) {  // the kinds follow the order of the input
+            const Local between(n, type, order);
+            const int back_kinds[3] = {4, 2, 8};
+            const Plan there = MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], nullptr, order, 5, 2, 9, MPI_COMM_WORLD, options);
+            const Plan back = MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], order, nullptr, back_kinds[order[0]], back_kinds[order[1]],
+                back_kinds[order[2]], MPI_COMM_WORLD, options);
+            ASSERT_TRUE(there && back);
+            std::vector<Real> data = in;
+            data.resize(std::max(real.volume, between.volume));
+            MPI(execute_r2r_ext)(there, data.data(), data.data(), 1);  // cosines and sines count twice
+            MPI(execute_r2r_ext)(back, data.data(), data.data(), 0);
+            for (i64 i = 0; i < real.volume; ++i) EXPECT_NEAR(double(data[i]) / 4, double(in[i]), 4 * tolerance) << "type " << type;
+            VFFT_EXPORT(destroy_plan_ext)(there);
+            VFFT_EXPORT(destroy_plan_ext)(back);
+        }
     }
 }
 

@@ -38,6 +38,9 @@ int MPI_Send(const void* data, int count, MPI_Datatype type, int to, int tag, MP
 
 int MPI_Isend(const void* data, int count, MPI_Datatype type, int to, int tag, MPI_Comm comm, MPI_Request* request)
 {
+    int self;
+    MPI_Comm_rank(comm, &self);
+    if (to != self) shims.sent += count;
     return PMPI_Issend(data, count, type, to, tag, comm, request);
 }
 

@@ -1,12 +1,14 @@
 // Stands between the transforms and MPI: turns every message that might block into one that does, counts messages, and lets
 // the processes seem to run on several machines.
 #pragma once
+#include <atomic>
 
 struct Shims {
     int machines = 1;
     bool threads = true;  // or as if MPI had been started without them
     int exchanges = 0;    // calls of MPI_Sendrecv with another process, and the length of the last one
     int length = 0;
+    std::atomic<long> sent = 0;  // numbers that MPI_Isend took to other processes
 };
 extern Shims shims;
 
