@@ -70,11 +70,14 @@ char** append(char** paths, int* count, const char* path)
     return longer;
 }
 
-// What can't be examined counts as a file too, unless it has just gone, as happens while a package is updated.
+// Between the listing of its directory and a look at it, as happens while a package is updated.
+bool has_just_gone(const FTSENT* entry) { return entry->fts_errno == ENOENT; }
+
+// What can't be examined counts as a file too.
 bool is_file(const FTSENT* entry)
 {
     const int info = entry->fts_info;
-    return info == FTS_F || info == FTS_SL || (info == FTS_NS && entry->fts_errno != ENOENT);
+    return info == FTS_F || info == FTS_SL || (info == FTS_NS && !has_just_gone(entry));
 }
 
 // What can't be read, or is no directory where one is needed.
@@ -82,7 +85,7 @@ bool is_unreadable(const FTSENT* entry)
 {
     const int info = entry->fts_info;
     const bool needed = entry->fts_level == FTS_ROOTLEVEL;
-    return needed ? info != FTS_D && info != FTS_DP : info == FTS_DNR || info == FTS_ERR;
+    return needed ? info != FTS_D && info != FTS_DP : (info == FTS_DNR || info == FTS_ERR) && !has_just_gone(entry);
 }
 
 // The shared libraries in some directories and below them, in the order in which the file system lists them. Links to

@@ -1,8 +1,15 @@
-// The known libraries: look-ups, load order, and which builds a processor gets.
+// The known libraries: look-ups, load order, which builds a processor gets, and the search for those that are there.
 #include "dispatch/registry.hpp"
 
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "dispatch/loader.hpp"
 #include "dispatch/processor.hpp"
 #include "tests/kit/kit.hpp"
+
+namespace fs = std::filesystem;
 
 TEST(Registry, every_library_is_opened_after_those_that_it_needs)
 {
@@ -26,6 +33,7 @@ TEST(Registry, look_ups)
         MathLibInfo library;
         int row, column;
     } cases[] = {{{"VFFT", "libvffth_mpi.so", 0}, 6, 5}, {{"VSOLVER", "libvscasolver.so", 0}, 3, 1}, {{"VEXTEND", "libHYPRE.so", 0}, 12, 1},
+        {{"VSVML", "libvsvml.so", 0}, 0, 2}, {{"VSERVICE", "libvservice.so", 0}, 4, 0}, {{"VCONV", "libvconv.so", 0}, 5, 0},
         {{"VFFT", "libvfft", 0}, 6, 6}, {{"vblas", "libvblas.so", 0}, 13, 123}};
     for (const auto& [library, row, column] : cases) {
         EXPECT_EQ(getMathLibType(library.type), row) << library.type;
@@ -42,4 +50,28 @@ TEST(Registry, processors)
         int type;
     } cases[] = {{0x414fd0c1, 0}, {0x461f0010, 3}, {0x411fd400, 1}, {0x410fd490, 2}, {0x410fd4f0, 4}, {0x481fd400, 0}, {0x000f0510, 0}};
     for (const auto& [identification, type] : cases) EXPECT_EQ(processor_type(identification), type) << std::hex << identification;
+}
+
+// As while a package is updated: the last directories go before the search comes to them.
+TEST(Registry, the_search_passes_over_directories_that_have_just_gone)
+{
+    std::string name = (fs::temp_directory_path() / "arxXXXXXX").string();
+    const fs::path home = mkdtemp(name.data()), library = home / "libvblas.so";
+    std::ofstream{library};
+    for (int i = 0; i < 1000; ++i) fs::create_directory(home / std::to_string(i));
+    std::vector<fs::path> directories;
+    for (const auto& entry : fs::directory_iterator(home))
+        if (entry.is_directory()) directories.push_back(entry.path());
+
+    std::thread update([&] {
+        while (!directories.empty()) fs::remove(directories.back()), directories.pop_back();
+    });
+    int count = 0;
+    char** const paths = FindSoFiles(home.c_str(), &count);
+    update.join();
+    fs::remove_all(home);
+    ASSERT_TRUE(paths);
+    ASSERT_EQ(count, 1);
+    EXPECT_EQ(*paths, library);
+    std::free(*paths), std::free(paths);
 }
