@@ -12,12 +12,24 @@
     .size   \name, 8 * \slots
 \name:
     .set    cache, .
+    .set    slot, 0
+    .set    last_slot, \slots - 1
     .skip   8 * \slots
     .set    number, number + 1
     .text
     .endm
 
+    .macro  at next
+    .if     slot > \next
+    .error  "the names before AT(\next) reach into its slots: a new one goes to the end of its family"
+    .endif
+    .set    slot, \next
+    .endm
+
     .macro  entry name, failure
+    .if     slot > last_slot
+    .error  "no slot is left for \name"
+    .endif
     .balign 16                      // the path of every later call lies in one 16-byte block
     .globl  \name
     .type   \name, %function
@@ -42,7 +54,7 @@
     .endm
 
 #define FAMILY(cache, slots, row, column, message) family cache, slots;
-#define AT(number) .set slot, number;
+#define AT(number) at number;
 #define ENTRY(name, kind) entry name, returns_##kind;
 
     .set    number, -1

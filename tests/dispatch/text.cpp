@@ -4,6 +4,7 @@
 #include <clocale>
 
 #include "arx_rt.h"
+#include "dispatch/loader.hpp"
 #include "tests/kit/kit.hpp"
 
 namespace {
@@ -70,6 +71,22 @@ TEST(Text, append)
     EXPECT_EQ(in_buffer(8, "ab", [](char* b) { return strcat_s(b, 2, b); }), (Result{150, ""}));
     EXPECT_EQ(in_buffer(8, "abcd", [](char* b) { return strcat_s(b, 8, b + 2); }), (Result{182, ""}));
     EXPECT_EQ(in_buffer(8, "abcd", [](char* b) { return strcat_s(b, 2, b + 2); }), (Result{150, ""}));
+}
+
+TEST(Text, copy_and_append_paths)
+{
+    const std::string longest(1023, 'a'), too_long(1024, 'a');
+    const struct {
+        void (*function)(char*, const char*);
+        std::string source, result, message;
+    } cases[] = {{CopyString, longest, longest, ""}, {ConnectString, "abc", "oldabc", ""},
+        {CopyString, too_long, "", "Error! strcpy_s failed, source string is: " + too_long + ", ret is 162\n"},
+        {ConnectString, longest, "", "Error! strcat_s failed, target string is: " + longest + ", ret is 162\n"}};
+    for (const auto& [function, source, result, message] : cases) {
+        char path[1024] = "old";
+        EXPECT_EQ(kit::capture([&] { function(path, source.c_str()); }).out, message);
+        EXPECT_EQ(path, result);
+    }
 }
 
 TEST(Text, print_in_too_little_room)
