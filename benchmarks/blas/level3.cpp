@@ -25,6 +25,13 @@ MATRICES(sbgemm_compute, float, (n * n * n), cblas_sbgemm_compute(PLAIN, n, n, n
     PLAIN, CblasOffsetFixed, n, n, n, alpha, a, n, 0, b, n, 0, 1, reinterpret_cast<int32_t*>(c), n, reinterpret_cast<const int32_t*>(a + 1)
 MATRICES(gemm_s8s8s32, float, (n * n * n), cblas_gemm_s8s8s32(BYTES(1)))
 MATRICES(gemm_s8u8s32, float, (n * n * n), cblas_gemm_s8u8s32(BYTES(0.5f)))
+// A matrix of them times a vector.
+#define BYTES_TIMES_VECTOR(name, op)                \
+    ROUTINE(name, float, (n * n), ({100, 1000}), 2, \
+        cblas_gemm_s8s8s32(                         \
+            CblasColMajor, op, CblasNoTrans, CblasOffsetFixed, n, 1, n, 1, a, n, 0, b, n, 0, 1, (int32_t*)c, n, (const int32_t*)c))
+BYTES_TIMES_VECTOR(gemm_s8s8s32_1, CblasNoTrans)
+BYTES_TIMES_VECTOR(gemm_s8s8s32_1_transposed, CblasTrans)
 
 // Numbers of 16 bits. Where C has others, the operands are whatever its ones are if read as such.
 static const __fp16 half_one[] = {1, 0};

@@ -20,7 +20,7 @@ struct Blocks {
     int64_t sums;                  // the bytes for those that are rounded
 
     explicit Blocks(const ByteGemm& g)
-        : exact(g.rounding.alpha == 1 && (g.rounding.beta == 0 || g.rounding.beta == 1)),
+        : exact(g.rounding.is_exact()),
           depth(kernel::padded_depth(g.k)),
           rows(std::min(g.c.m, lines_in(512 << 10, depth, kernel::byte_panel_rows()))),
           columns(std::min(g.c.n, lines_in(8 << 20, depth, kernel::byte_panel_columns))),
@@ -55,10 +55,30 @@ template <class A, class B> void for_each_product(const ByteGemm& g, const Block
     });
 }
 
+// C is one column or one row, and with it an operand: that one is packed, the other one, x, is read where it lies.
+bool multiply_vector(const ByteGemm& g, kernel::Signs signs, const kernel::ByteLines& x, const kernel::ByteLines& vector)
+{
+    constexpr int64_t most = 4096;  // sums at a time
+    const int64_t packed = round_up(kernel::padded_depth(g.k), 64);
+    const WorkBlock block(packed + most * sizeof(int32_t));
+    if (!block) return false;
+    int32_t* const sums = reinterpret_cast<int32_t*>(block.as<char>() + packed);
+    kernel::pack_byte_columns(1, g.k, vector, block.as<char>());
+    for_each_block({0, g.c.m * g.c.n}, up_to(most), [&](const Span& lines) {
+        const bool down = g.c.n == 1;
+        const int64_t row = down ? lines.from : 0, column = lines.from - row, rows = down ? lines.size() : 1;
+        kernel::byte_vector_product(signs, lines.size(), g.k, x.from(lines.from), block.as<char>(), sums);
+        kernel::round_sums(g.rounding, rows, lines.size() / rows, sums, g.offset.from(row, column), g.c.at(row, column), g.c.ld);
+    });
+    return true;
+}
+
 }  // namespace
 
 bool gemm(const ByteGemm& g, const kernel::ByteLines& a, const kernel::ByteLines& b)
 {
+    if (g.c.n == 1) return multiply_vector(g, g.signs, a, b);
+    if (g.c.m == 1) return multiply_vector(g, {g.signs.b_unsigned, g.signs.a_unsigned}, b, a);
     const Blocks size(g);
     const int64_t after_a = round_up(size.rows * size.depth, 64), after_b = after_a + round_up(size.columns * size.depth, 64);
     const WorkBlock block(after_b + size.sums);

@@ -81,7 +81,9 @@ void gemm(const char* name, kernel::Signs signs, const ByteProduct& p)
 // For packed operands, whose offsets and transpositions are past.
 void gemm_compute(const char*, kernel::Signs signs, const ByteProduct& p)
 {
-    if (known(p.layout) && given(p.a.first, p.b.first, p.c, p.co)) multiply(p, signs, false, p.a.first, p.b.first);
+    if (!known(p.layout) || !given(p.c, p.co)) return;
+    if (p.k != 0 && !given(p.a.first, p.b.first)) return;  // an operand without steps takes no bytes
+    multiply(p, signs, false, p.a.first, p.b.first);
 }
 
 // Options as codes of C programs. A Fortran program may give an unknown letter: then the call ends silently.

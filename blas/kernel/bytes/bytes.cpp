@@ -4,20 +4,6 @@
 namespace blas::kernel {
 namespace {
 
-// A perfect shuffle of N vectors, `rounds` times: log2(N) rounds bring elements of the same place together.
-template <int rounds, class V, int N> INLINE void shuffle(Registers<V, N> x)
-{
-    if constexpr (rounds > 0)
-        registers<V, N>([&](auto y) INLINED {
-            unroll<N / 2>([&](auto i) INLINED {
-                y[2 * i] = svzip1(x[i], x[i + N / 2]);
-                y[2 * i + 1] = svzip2(x[i], x[i + N / 2]);
-            });
-            shuffle<rounds - 1>(y);
-            unroll<N>([&](auto i) INLINED { x[i] = y[i]; });
-        });
-}
-
 // Lines that are neighbours in memory, half a vector of them at a time: that is as many as a panel of A has.
 template <class Word> INLINE void copy_neighbours(int64_t depth, int64_t width, const ByteLines& x, Word* panel)
 {
@@ -63,7 +49,7 @@ template <class Word, class Widths> void pack(Widths widths, int64_t unit, int64
     const int64_t groups = groups_in<Word>(depth);
     for_each_panel(widths, unit, 0, lines, [&](int, int64_t line, int64_t width) {
         Word* const panel = static_cast<Word*>(block) + line * groups;
-        if (x.line_stride == 1) copy_neighbours(depth, width, x.from(line), panel);
+        if (x.byte_stride != 1) copy_neighbours(depth, width, x.from(line), panel);
         else copy_lines(depth, width, x.from(line), panel);
     });
 }

@@ -39,11 +39,16 @@ struct Offset {
 void byte_product(Signs signs, int64_t m, int64_t n, int64_t depth, const void* a, const void* b, int32_t beta, const Offset& offset,
     int32_t* c, int64_t ldc);
 
+// The sums of a matrix A times a vector, one for each line of A. The vector is packed as a column, A is read where it lies.
+void byte_vector_product(Signs signs, int64_t lines, int64_t depth, const ByteLines& a, const void* vector, int32_t* sums);
+
 // C = alpha sum + beta C + offset for the sums of an m x n block, which lie side by side.
 struct Rounding {
     float alpha, beta;
     bool by_term;  // alpha sum and beta C each become whole numbers, towards zero; else all terms together, with ties away from zero
     bool fused;    // together: beta C + offset is rounded once on the way
+
+    bool is_exact() const { return alpha == 1 && (beta == 0 || beta == 1); }  // modulo 2^32: nothing is rounded
 };
 void round_sums(const Rounding& r, int64_t m, int64_t n, const int32_t* sums, const Offset& offset, int32_t* c, int64_t ldc);
 

@@ -37,5 +37,19 @@ INLINE auto places(int32_t, int64_t width) { return svindex_s32(0, width); }
 INLINE auto words(int64_t, svuint8_t bytes) { return svreinterpret_s64(bytes); }
 INLINE auto words(int32_t, svuint8_t bytes) { return svreinterpret_s32(bytes); }
 
+// A perfect shuffle of N vectors, `rounds` times: log2(N) rounds bring elements of the same place together.
+template <int rounds, class V, int N> INLINE void shuffle(Registers<V, N> x)
+{
+    if constexpr (rounds > 0)
+        registers<V, N>([&](auto y) INLINED {
+            unroll<N / 2>([&](auto i) INLINED {
+                y[2 * i] = svzip1(x[i], x[i + N / 2]);
+                y[2 * i + 1] = svzip2(x[i], x[i + N / 2]);
+            });
+            shuffle<rounds - 1>(y);
+            unroll<N>([&](auto i) INLINED { x[i] = y[i]; });
+        });
+}
+
 }  // namespace
 }  // namespace blas::kernel

@@ -1,4 +1,4 @@
-// From sums of products of bytes to elements of C, where alpha or beta is a fraction.
+// From sums of products of bytes to elements of C.
 #include "blas/kernel/bytes/bytes.hpp"
 #include "simd/sve.hpp"
 
@@ -13,6 +13,12 @@ INLINE svfloat64_t upper(svfloat32_t x) { return svcvt_f64_x(svptrue_b64(), svzi
 INLINE svint32_t join(svfloat64_t lower, svfloat64_t upper)
 {
     return svuzp1(svcvt_s32_x(svptrue_b64(), lower), svcvt_s32_x(svptrue_b64(), upper));
+}
+
+INLINE svint32_t exact(const Rounding& r, svint32_t sum, svint32_t c, svint32_t offset)
+{
+    const svbool_t all = svptrue_b32();
+    return svadd_x(all, svmla_x(all, offset, c, int32_t(r.beta)), sum);
 }
 
 template <bool by_term> INLINE svint32_t rounded(const Rounding& r, svint32_t sum, svint32_t c, svint32_t offset)
@@ -31,14 +37,16 @@ template <bool by_term> INLINE svint32_t rounded(const Rounding& r, svint32_t su
     }
 }
 
-template <bool by_term> void round_sums(Rounding r, int64_t m, int64_t n, const int32_t* sums, Offset offset, int32_t* c, int64_t ldc)
+// result(sum, c, offset) is the new C.
+template <class Result>
+INLINE void for_each_sum(int64_t m, int64_t n, const int32_t* sums, Offset offset, int32_t* c, int64_t ldc, Result result)
 {
     for (int64_t j = 0; j < n; ++j, c += ldc, sums += m) {
         const svint32_t same = svdup_s32(offset.first[offset.per_column ? j : 0]);
         for (int64_t i = 0; i < m; i += svcntw()) {
             const svbool_t rows = svwhilelt_b32(i, m);
             const svint32_t add = offset.per_row ? svld1(rows, offset.first + i) : same;
-            svst1(rows, c + i, rounded<by_term>(r, svld1(rows, sums + i), svld1(rows, c + i), add));
+            svst1(rows, c + i, result(svld1(rows, sums + i), svld1(rows, c + i), add));
         }
     }
 }
@@ -47,7 +55,10 @@ template <bool by_term> void round_sums(Rounding r, int64_t m, int64_t n, const 
 
 void round_sums(const Rounding& r, int64_t m, int64_t n, const int32_t* sums, const Offset& offset, int32_t* c, int64_t ldc)
 {
-    (r.by_term ? round_sums<true> : round_sums<false>)(r, m, n, sums, offset, c, ldc);
+    const auto put = [&](auto result) INLINED { for_each_sum(m, n, sums, offset, c, ldc, result); };
+    if (r.is_exact()) put([=](auto sum, auto c, auto add) INLINED { return exact(r, sum, c, add); });
+    else if (r.by_term) put([=](auto sum, auto c, auto add) INLINED { return rounded<true>(r, sum, c, add); });
+    else put([=](auto sum, auto c, auto add) INLINED { return rounded<false>(r, sum, c, add); });
 }
 
 }  // namespace blas::kernel

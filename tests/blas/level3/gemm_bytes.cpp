@@ -75,7 +75,8 @@ const char* const forms[] = {"s8s8", "s8u8", "u8s8", "u8u8"};
 TEST(GemmOfBytes, IsExactInEveryForm)
 {
     const Product products[] = {{1, 1, 1, 1, 0, 127, 1}, {5, 13, 9, 1, 1, -1, 3}, {33, 3, 70, 1, 0, 1, -128}, {70, 27, 8, 1, 1},
-        {2, 40, 31, 0.5, -2}, {17, 12, 0, 1, 1}, {0, 3, 3}, {66, 65, 64, 0.001f, 1.5, 2, 1, true}};
+        {2, 40, 31, 0.5, -2}, {17, 12, 0, 1, 1}, {0, 3, 3}, {66, 65, 64, 0.001f, 1.5, 2, 1, true}, {150, 1, 67, 1, 1, 3},
+        {1, 139, 130, 0.5, 2}};
     for (const Product& product : products)
         for (const char* const form : forms)
             for (const char op_a : {'N', 'T'})
@@ -89,6 +90,8 @@ TEST(GemmOfBytes, IsExactInSeveralBlocks)
 {
     Product{70, 2, 70000, 1, 1, 1, 1}.expect_exact("u8u8", 'N', 'N', per_row, ways[0]);
     Product{3, 14, 700001, 0.25, 2}.expect_exact("s8u8", 'T', 'N', per_column, ways[0]);
+    Product{1, 5000, 60, 0.25, 2}.expect_exact("u8s8", 'N', 'T', per_column, ways[0]);
+    Product{5000, 1, 3, 1, 1}.expect_exact("u8s8", 'N', 'T', per_row, ways[0]);
 }
 
 // One packing serves all forms. Its offsets are past, and those of the call have no effect.
@@ -118,6 +121,17 @@ TEST(GemmOfBytes, MultipliesPackedOperands)
                     << form << by_rows << alpha;
             }
         }
+}
+
+// Those without steps take no memory, and C is beta C + co.
+TEST(GemmOfBytes, NeedsNoPackedOperandsWithoutSteps)
+{
+    std::int32_t c[] = {1, 2};
+    const std::int32_t co = 5;
+    cblas_gemm_s8s8s32_compute(
+        CblasColMajor, CblasNoTrans, CblasNoTrans, CblasOffsetFixed, 2, 1, 0, 1, nullptr, 2, 0, nullptr, 1, 0, 1, c, 2, &co);
+    EXPECT_EQ(c[0], 6);
+    EXPECT_EQ(c[1], 7);
 }
 
 // One product of 1 x 1 matrices, or one large enough to be rounded as a whole.
