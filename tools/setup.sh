@@ -19,6 +19,14 @@ quietly() {  # TASK COMMAND...: shows the output of a command only when it fails
     "$@" >"$log" 2>&1 </dev/null || { tail -n 30 "$log" >&2; fail "$task failed; the whole output is in $log"; }
 }
 
+cached() { sed -n "s/^$1:INTERNAL=//p" "$build/CMakeCache.txt" 2>/dev/null || true; }
+checkout_of_build() {  # prints the sources that the build folder belongs to
+    # One that was copied or moved with them would go on building the old ones. It belongs to none, and is made anew.
+    local sources
+    sources=$(cached CMAKE_HOME_DIRECTORY)
+    if [ "$(cached CMAKE_CACHEFILE_DIR)" -ef "$build" ] && [ -e "$sources" ]; then echo "$sources"; fi
+}
+
 install_packages() {
     local missing=() package
     for package; do
@@ -38,7 +46,8 @@ install_packages() {
 make_arm_tree() {  # Arm libraries and headers, unpacked beside the host's own packages and independent of them
     local compiler packages made=$tree/made-of
     compiler=$(aarch64-linux-gnu-g++ -dumpversion)
-    packages=libc6-dev,libstdc++-${compiler%%.*}-dev,libgomp1,libgfortran5,libopenmpi-dev,openmpi-bin,libmemkind-dev,libbenchmark-dev
+    packages=libc6-dev,libstdc++-${compiler%%.*}-dev,libgomp1,libgfortran5,libopenmpi-dev,openmpi-bin,libbenchmark-dev
+    packages+=',?exact-name(libmemkind-dev)'  # a pattern, since not every release has it
     [ "$(cat "$made" 2>/dev/null)" = "$packages" ] && return
     echo "Making the tree of Arm libraries"
     local release components=main
@@ -50,6 +59,7 @@ make_arm_tree() {  # Arm libraries and headers, unpacked beside the host's own p
     quietly "downloading the Arm libraries" mmdebstrap --mode=chrootless --architectures=arm64 --variant=extract --components="$components" --include="$packages" "$release" "$tree.new.tar"
     tar -xf "$tree.new.tar" -C "$tree.new" --no-same-owner --exclude='./dev/*'
     rm "$tree.new.tar"
+    [ -e "$tree.new/lib" ] || ln -s usr/lib "$tree.new/lib"  # programs look for their loader there
     echo "$packages" >"$tree.new/made-of"
     rm -rf "$tree"
     mv "$tree.new" "$tree"
@@ -57,10 +67,14 @@ make_arm_tree() {  # Arm libraries and headers, unpacked beside the host's own p
 
 set_up() {
     command -v apt-get >/dev/null || fail "this machine has no apt-get: Debian or Ubuntu is needed"
-    local common=(cmake ninja-build googletest openmpi-bin python3) options=()
+    local common=(cmake ninja-build googletest openmpi-bin python3) options=() owner
+    owner=$(checkout_of_build)
+    [ -z "$owner" ] || [ "$owner" -ef "$top" ] || fail "$build is the build folder of $owner: set BUILD to another one"
     emulate=()
     if [ "$(uname -m)" = aarch64 ]; then
-        install_packages "${common[@]}" g++ gfortran libopenmpi-dev libmemkind-dev libbenchmark-dev
+        ! grep -qP '^Features(?!.*\bsve\b)' /proc/cpuinfo || fail "this processor has no scalable vectors (SVE), which the libraries need"
+        install_packages "${common[@]}" g++ gfortran libopenmpi-dev libbenchmark-dev
+        ! apt-cache show libmemkind-dev >/dev/null 2>&1 || install_packages libmemkind-dev  # not every release has it
     else
         install_packages "${common[@]}" g++-aarch64-linux-gnu gfortran-aarch64-linux-gnu qemu-user mmdebstrap
         make_arm_tree
@@ -68,9 +82,9 @@ set_up() {
         options=(-DCMAKE_TOOLCHAIN_FILE="$top/cmake/aarch64.cmake" -DARM_TREE="$tree")
     fi
     command -v ccache >/dev/null && options+=(-DCMAKE_CXX_COMPILER_LAUNCHER=ccache -DCMAKE_C_COMPILER_LAUNCHER=ccache)
-    # A build folder that was copied with the sources would go on building the old ones.
-    [ -e "$build/build.ninja" ] && grep -qxF "lumenar_SOURCE_DIR:STATIC=$top" "$build/CMakeCache.txt" ||
-        quietly "configuring the build" cmake --fresh -S "$top" -B "$build" -G Ninja "${options[@]}"
+    [ -n "$owner" ] && [ -e "$build/build.ninja" ] && return
+    quietly "configuring the build" cmake --fresh -S "$top" -B "$build" -G Ninja "${options[@]}"
+    sed -n 's/^Note: //p' "$build/setup.log"
 }
 
 compile() {  # shows its progress to a person only

@@ -1,6 +1,8 @@
 #include "fft/core/memory.hpp"
 
+#ifdef HAS_MEMKIND
 #include <memkind.h>
+#endif
 #include <unistd.h>
 
 #include <cstdio>
@@ -17,14 +19,33 @@ long setting(const char* name)
     return value && std::strlen(value) < 10 ? std::strtol(value, nullptr, 10) : 0;
 }
 
+// High-bandwidth memory is memkind's, which not every distribution has.
+#ifdef HAS_MEMKIND
+bool has_high_bandwidth() { return memkind_check_available(MEMKIND_HBW_PREFERRED) == 0; }  // else memkind ends the program
+void* allocate_high_bandwidth(u64 bytes)
+{
+    void* block;
+    return memkind_posix_memalign(MEMKIND_HBW_PREFERRED, &block, 64, bytes) == 0 ? std::memset(block, 0, bytes) : nullptr;
+}
+void release_high_bandwidth(void* block) { memkind_free(MEMKIND_HBW_PREFERRED, block); }
+#else
+bool has_high_bandwidth()
+{
+    std::fputs("ARX_FFT_USE_HBM has no effect: this library was built without memkind\n", stderr);
+    return false;
+}
+void* allocate_high_bandwidth(u64) { return nullptr; }
+void release_high_bandwidth(void*) {}
+#endif
+
 // Whether all blocks come from high-bandwidth memory. That is decided once, when the library is loaded, so that a block goes
-// back to where it came from. Without such memory memkind would end the program.
+// back to where it came from.
 constexpr bool has_setting = by_precision(false, true, true);
 const bool high_bandwidth = [] {
     if constexpr (has_setting) {
         if (setting("ARX_FFT_NOT_USE_HBM") == 1)
             std::puts("'ARX_FFT_NOT_USE_HBM' has been deprecated, please use 'ARX_FFT_USE_HBM' instead.");
-        return setting("ARX_FFT_USE_HBM") != 0 && memkind_check_available(MEMKIND_HBW_PREFERRED) == 0;
+        return setting("ARX_FFT_USE_HBM") != 0 && has_high_bandwidth();
     }
     return false;
 }();
@@ -32,17 +53,14 @@ const bool high_bandwidth = [] {
 void* allocate_cleared(u64 bytes)
 {
     if constexpr (has_setting)
-        if (high_bandwidth) {
-            void* block;
-            return memkind_posix_memalign(MEMKIND_HBW_PREFERRED, &block, 64, bytes) == 0 ? std::memset(block, 0, bytes) : nullptr;
-        }
+        if (high_bandwidth) return allocate_high_bandwidth(bytes);
     return std::calloc(bytes, 1);
 }
 
 void release(void* block)
 {
     if constexpr (has_setting)
-        if (high_bandwidth) return memkind_free(MEMKIND_HBW_PREFERRED, block);
+        if (high_bandwidth) return release_high_bandwidth(block);
     std::free(block);
 }
 
