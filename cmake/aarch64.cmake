@@ -1,6 +1,7 @@
 # Builds for 64-bit Arm on another machine. ARM_TREE is a tree of Arm libraries, in which the emulator finds them too.
 set(CMAKE_SYSTEM_NAME Linux)
 set(CMAKE_SYSTEM_PROCESSOR aarch64)
+set(CMAKE_LIBRARY_ARCHITECTURE aarch64-linux-gnu)  # CMake doesn't see it by itself if the tree's path has a blank
 list(APPEND CMAKE_TRY_COMPILE_PLATFORM_VARIABLES ARM_TREE)
 set(CMAKE_SYSROOT ${ARM_TREE})
 set(CMAKE_C_COMPILER aarch64-linux-gnu-gcc)

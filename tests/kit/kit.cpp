@@ -51,7 +51,7 @@ Output run(const std::string& program, const std::vector<std::string>& arguments
 {
     std::vector<std::string> command;
     std::istringstream emulator(EMULATOR);
-    for (std::string word; emulator >> word;) command.push_back(word);
+    for (std::string word; std::getline(emulator, word);) command.push_back(word);
     command.push_back(program);
     command.insert(command.end(), arguments.begin(), arguments.end());
     std::vector<char*> argv;
