@@ -38,6 +38,15 @@ def run(*command, **options):
     return done.stdout
 
 
+def missing():
+    """What this machine lacks to count instructions."""
+    if not shutil.which("qemu-aarch64"):
+        return "there is no emulator: install qemu-user"
+    if "-plugin" not in run("qemu-aarch64", "-help"):
+        return "this emulator has no plugins, which count the instructions: that of Debian 12 has them"
+    return None if shutil.which("cc") else "there is no compiler for the emulator's plugin: install gcc"
+
+
 def tool(name):
     found = [path for version in range(30, 18, -1) if (path := shutil.which(f"{name}-{version}"))]
     return found[0] if found else sys.exit(f"{name} is missing: install llvm-19 or a later one")
@@ -70,8 +79,13 @@ class Program:
     """The benchmarks of a library, built."""
 
     def __init__(self, library):
+        if lack := missing():
+            sys.exit(lack)
         script = 'source "$0/../tools/setup.sh"; set_up >&2; compile "$1" >&2; [ -d "$tree" ] || tree=/; echo "$build"; echo "$tree"'
-        self.build, self.tree = run("bash", "-c", script, here, f"benchmark_{library}").split("\n")[:2]
+        made = subprocess.run(("bash", "-c", script, here, f"benchmark_{library}"), text=True, stdout=subprocess.PIPE)
+        if made.returncode:
+            sys.exit(made.returncode)
+        self.build, self.tree = made.stdout.split("\n")[:2]
         self.path = f"{self.build}/benchmarks/benchmark_{library}"
         self.plugin = f"{self.build}/benchmarks/blocks.so"
         if not os.path.exists(self.plugin) or os.path.getmtime(self.plugin) < os.path.getmtime(f"{here}/blocks.c"):
