@@ -105,6 +105,37 @@ TYPED_TEST(Triangular, ZerosOfTheTriangleMeetNoInfinity)
                 }
 }
 
+// All other sums and solutions keep even their last bits. Fractions show it: their sums depend on the order of the terms.
+TYPED_TEST(Triangular, AnInfinityChangesNothingBesideIt)
+{
+    using T = TypeParam;
+    constexpr int others = 17, hit = 5;
+    for (const int order : {20, 40, 150}) {
+        std::vector<T> a(order * order), b(order * others);
+        for (T& element : a) element = scalar<T>(this->numbers.next(), this->numbers.next()) / T(30 * order);
+        for (T& element : b) element = scalar<T>(this->numbers.next(), this->numbers.next()) / T(3);
+        for (int i = 0; i < order; ++i) a[i * (order + 1)] += T(1);
+        for (const std::string routine : {"trmm", "trsm"})
+            for (const std::string variant : {"LUN", "LLN", "RUN", "RLN"})
+                for (const char op : {'N', 'T'}) {
+                    const bool left = variant[0] == 'L', upper = (variant[1] == 'U') == (op == 'N');
+                    const int m = left ? order : others, n = left ? others : order, place = order / 2;
+                    const auto at = [=](int i, int j) { return left ? i + j * m : j + i * m; };  // element i of vector j
+                    std::vector<T> usual = b, special = b;
+                    special[at(place, hit)] = T(INFINITY);
+                    for (std::vector<T>* const x : {&usual, &special})
+                        call(c, false, letter<T> + routine, side(variant[0]), triangle(variant[1]), transposition(op), diagonal('N'), m, n,
+                            T(1), a.data(), order, x->data(), m);
+                    int changed = 0;
+                    for (int i = 0; i < order; ++i)
+                        for (int j = 0; j < others; ++j)
+                            if (j != hit || (left == upper ? i > place : i < place)) changed += special[at(i, j)] != usual[at(i, j)];
+                    EXPECT_EQ(changed, 0) << routine << " " << variant << op << " " << order;
+                    EXPECT_FALSE(std::isfinite(std::abs(special[at(place, hit)])));
+                }
+    }
+}
+
 // Zeros are promised then, even where A has a zero on its diagonal or a NaN.
 TEST(TriangularFactors, AlphaZeroClears)
 {

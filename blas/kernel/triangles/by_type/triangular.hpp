@@ -29,6 +29,10 @@ template <class T> struct Equations {
     }
     INLINE const T* square() const { return a.block + first * a.steps + diagonal * count; }
 };
+template <class T> INLINE auto windows(const PackedTriangle<T>& a, bool with_square)
+{
+    return [&a, with_square](auto... tile) INLINED { return Equations<T>(a, tile...).window(with_square); };
+}
 
 // Calls move(i, column, v) for every vector i of a tile, which is vector v of a column.
 template <int V, int N, class T, class Move> INLINE void for_each_vector(T* column, int64_t ld, Move move)
@@ -54,6 +58,11 @@ template <class R, class V> INLINE void store(svbool_t active, R* to, int v, V x
 template <class R, class Places, class V> INLINE void store(svbool_t active, R* to, Places p, V x)
 {
     svst1_scatter_index(active, to, p, x);
+}
+
+template <int V, int N, class T, class Sums> INLINE void store_tile(svbool_t active, T* column, int64_t ld, Sums sum)
+{
+    for_each_vector<V, N>(column, ld, [&](int i, auto* to, int v) INLINED { store(active, to, v, sum[i]); });
 }
 
 // B neighbouring equations in the order in which they are solved, each with V vectors of unknowns. All unknowns before them and
@@ -130,38 +139,69 @@ template <class T> [[gnu::noinline]] void solve_panel(bool backward, int64_t cou
     else solve_panel<T, false>(count, width, square, panel);
 }
 
+// Some neighbouring registers, added in pairs: not finite if one of them isn't.
+template <class T, int first, int count, class Sums> INLINE Vector<T> total(Sums sum)
+{
+    if constexpr (count == 1) return sum[first];
+    else return add(total<T, first, count / 2>(sum), total<T, first + count / 2, count - count / 2>(sum));
+}
+
+// The triangle stands on the left, where leaving out single lanes takes longer than multiplying the zeros beyond the diagonal. False if
+// one of these may have met an infinity: not all sums are finite.
+template <class T> bool multiply_with_zeros(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
+{
+    using S = Sve<Real<T>>;
+    Vector<T> check = S::zero();  // NaN after an infinity
+    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t, svbool_t active, auto sum) INLINED {
+        check = svmla_x(S::all(), check, total<T, 0, V * N>(sum), S::zero());
+        store_tile<V, N>(active, c + row + column * ldc, ldc, sum);
+    };
+    for_each_tile(m, n, a.steps, a.block, b, windows(a, true), put);
+    return std::isfinite(svaddv(S::all(), check));
+}
+
+// The same without these zeros. The terms of a sum are added in the same order, so what meets no infinity keeps its bits.
+template <class T> void multiply_without_zeros(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
+{
+    const auto window = [&](auto... tile) INLINED { return a.ahead ? Window{0, 0} : Equations<T>(a, tile...).window(false); };
+    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto sum) INLINED {
+        const Equations<T> own(a, row, rows, column, N);
+        const T* const x = b + column * a.steps;
+        add_square_of_rows<V, N>(a.ahead, rows, own.square(), x + own.diagonal * N, sum);
+        if (a.ahead) {
+            const Window later = own.window(false);
+            const PanelReader<T, V, N> panels(a.block + row * a.steps + later.from * rows, x + later.from * N, rows);
+            add_products(active, later.to - later.from, panels, sum);
+        }
+        store_tile<V, N>(active, c + row + column * ldc, ldc, sum);
+    };
+    for_each_tile(m, n, a.steps, a.block, b, window, put);
+}
+
+// The triangle stands on the right, where leaving out the zeros takes no time.
+template <class T> void multiply_columns(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
+{
+    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto sum) INLINED {
+        const Equations<T> own(a, row, rows, column, N);
+        const T* const x = b + row * a.steps + own.diagonal * rows;
+        if (a.ahead) add_square_of_columns<V, N, true>(active, x, rows, own.square(), sum);
+        else add_square_of_columns<V, N, false>(active, x, rows, own.square(), sum);
+        store_tile<V, N>(active, c + row + column * ldc, ldc, sum);
+    };
+    for_each_tile(m, n, a.steps, b, a.block, windows(a, false), put);
+}
+
 }  // namespace
 
 template <class T> void multiply_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
 {
-    using S = Sve<Real<T>>;
-    const bool left = a.side == Side::left;
-    // With or without the zeros beyond the diagonal. True if all sums are finite, as far as zeros were multiplied.
-    const auto multiply = [&](bool with_zeros) {
-        Vector<T> check = S::zero();  // NaN after an infinity
-        const auto window = [&](auto... tile) INLINED { return Equations<T>(a, tile...).window(with_zeros); };
-        const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto sum) INLINED {
-            if (with_zeros) unroll<V * N>([&](auto i) INLINED { check = svmla_x(S::all(), check, sum[i], S::zero()); });
-            else {
-                const Equations<T> own(a, row, rows, column, N);
-                const T* const x = b + (left ? column * a.steps + own.diagonal * N : row * a.steps + own.diagonal * rows);
-                if (left) add_square_of_rows<V, N>(a.ahead, rows, own.square(), x, sum);
-                else if (a.ahead) add_square_of_columns<V, N, true>(active, x, rows, own.square(), sum);
-                else add_square_of_columns<V, N, false>(active, x, rows, own.square(), sum);
-            }
-            for_each_vector<V, N>(c + row + column * ldc, ldc, [&](int i, auto* to, int v) INLINED { store(active, to, v, sum[i]); });
-        };
-        for_each_tile(m, n, a.steps, left ? a.block : b, left ? b : a.block, window, put);
-        return std::isfinite(svaddv(S::all(), check));
-    };
-    // On the left, leaving out single lanes takes longer than multiplying zeros. So that is only done where they met an infinity.
-    if (!left || !multiply(true)) multiply(false);
+    if (a.side == Side::right) multiply_columns(a, m, n, b, c, ldc);
+    else if (!multiply_with_zeros(a, m, n, b, c, ldc)) multiply_without_zeros(a, m, n, b, c, ldc);
 }
 
 template <class T> void solve_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, T* x, T* c, int64_t ldc)
 {
     const bool left = a.side == Side::left;
-    const auto window = [&](auto... tile) INLINED { return Equations<T>(a, tile...).window(false); };
     const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto rest) INLINED {
         const Equations<T> own(a, row, rows, column, N);
         const int64_t others = left ? N : rows;
@@ -175,9 +215,9 @@ template <class T> void solve_triangle(const PackedTriangle<T>& a, int64_t m, in
         for_each_in_panel([&](int i, auto* to, auto place) INLINED { store(active, to, place, rest[i]); });
         solve_panel(a.ahead, own.count, others, own.square(), panel);
         for_each_in_panel([&](int i, auto* from, auto place) INLINED { rest[i] = load(active, from, place); });
-        for_each_vector<V, N>(tile, ldc, [&](int i, auto* to, int v) INLINED { store(active, to, v, rest[i]); });
+        store_tile<V, N>(active, tile, ldc, rest);
     };
-    for_each_tile<T>(m, n, a.steps, left ? a.block : x, left ? x : a.block, window, put, left && a.ahead, !left && a.ahead);
+    for_each_tile<T>(m, n, a.steps, left ? a.block : x, left ? x : a.block, windows(a, false), put, left && a.ahead, !left && a.ahead);
 }
 
 }  // namespace blas::kernel
