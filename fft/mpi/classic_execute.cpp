@@ -126,11 +126,11 @@ void execute_transpose(const FftPlan& node, const FftMpiPlan& plan, Real* input,
 {
     const bool in_place = input == output;
     if (!in_place) {
-        const auto method = node.in_place() ? mpi_set_transpose_method(plan.flags & preserve_input ? 2 : 16, true) : plan.t1_method;
-        return exchange(plan, method, plan.t1, input, output);
+        const Method method = plan.flags & preserve_input ? Method::by_chunks : Method::by_blocks;
+        return exchange(plan, node.in_place() ? mpi_set_transpose_method(method, true) : plan.t1_method, plan.t1, input, output);
     }
     const StepBuffer work(plan.comm, plan.buffer_count);
-    exchange(plan, node.in_place() ? plan.t1_method : mpi_set_transpose_method(8, true), plan.t1, input, work);
+    exchange(plan, node.in_place() ? plan.t1_method : mpi_set_transpose_method(Method::by_blocks_back, true), plan.t1, input, work);
 }
 
 }  // namespace

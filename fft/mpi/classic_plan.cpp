@@ -16,14 +16,18 @@ namespace {
 // How the exchange of one problem size is done best, as measured. `pair` is the number of bytes that two processes exchange.
 struct MethodRule {
     i64 from;  // holds for pairs of at least this many bytes
-    int code;
+    Method method;
     bool row_by_row;
     bool levels = false;  // only where the process count has factors and the blocks are the library's own
 };
-constexpr MethodRule rules_1d[] = {{83888, 2, true}, {52431, 8, false}, {20974, 2, true}, {13109, 8, false}, {3279, 1, true, true},
-    {2623, 2, true}, {1640, 8, false}, {657, 16, false}, {412, 8, false}, {0, 1, true, true}, {0, 4, true}};
-constexpr MethodRule rules_2d[] = {{2359296, 4, true}, {10488, 8, false}, {2623, 1, true, true}, {578, 8, false}, {0, 2, true}};
-constexpr MethodRule rules_3d[] = {{2684357, 4, true}, {10242, 2, true}, {4322, 1, true, true}, {1282, 16, true}, {0, 2, true}};
+using enum Method;
+constexpr MethodRule rules_1d[] = {{83888, by_chunks, true}, {52431, by_blocks_back, false}, {20974, by_chunks, true},
+    {13109, by_blocks_back, false}, {3279, by_levels, true, true}, {2623, by_chunks, true}, {1640, by_blocks_back, false},
+    {657, by_blocks, false}, {412, by_blocks_back, false}, {0, by_levels, true, true}, {0, by_rows, true}};
+constexpr MethodRule rules_2d[] = {{2359296, by_rows, true}, {10488, by_blocks_back, false}, {2623, by_levels, true, true},
+    {578, by_blocks_back, false}, {0, by_chunks, true}};
+constexpr MethodRule rules_3d[] = {
+    {2684357, by_rows, true}, {10242, by_chunks, true}, {4322, by_levels, true, true}, {1282, by_blocks, true}, {0, by_chunks, true}};
 
 struct Situation {
     int rank, processes, nodes;
@@ -40,27 +44,27 @@ template <std::size_t N> MethodRule first_that_holds(const MethodRule (&rules)[N
 
 MethodRule choose_in_double(const Situation& s)
 {
-    if (s.nodes > 1) return {0, s.rank == 3 ? 16 : 8, false};
-    if (s.rank == 2 && s.pair == 167772) return s.processes >= 80 ? MethodRule{0, 2, true} : MethodRule{0, 8, false};
-    if (s.rank == 2 && s.pair == 41943) return s.processes > 80 ? MethodRule{0, 2, true} : MethodRule{0, 8, false};
+    if (s.nodes > 1) return {0, s.rank == 3 ? by_blocks : by_blocks_back, false};
+    if (s.rank == 2 && s.pair == 167772) return s.processes >= 80 ? MethodRule{0, by_chunks, true} : MethodRule{0, by_blocks_back, false};
+    if (s.rank == 2 && s.pair == 41943) return s.processes > 80 ? MethodRule{0, by_chunks, true} : MethodRule{0, by_blocks_back, false};
     return s.rank == 1 ? first_that_holds(rules_1d, s) : s.rank == 2 ? first_that_holds(rules_2d, s) : first_that_holds(rules_3d, s);
 }
 
 MethodRule choose_in_shorter(const Situation& s)
 {
     const bool one = s.nodes == 1;
-    const auto rule = [&](int code) { return MethodRule{0, code, one}; };
-    if (s.has_levels() && s.pair <= (s.rank == 3 && one ? 1025 : 8193)) return rule(1);
-    if (s.rank == 3) return rule(one ? 4 : 16);
-    if (s.rank == 1) return rule(one ? 2 : 8);
-    return rule(one && s.tile < (sizeof(Real) == 4 ? 524289 : 131073) ? 2 : 8);
+    const auto rule = [&](Method method) { return MethodRule{0, method, one}; };
+    if (s.has_levels() && s.pair <= (s.rank == 3 && one ? 1025 : 8193)) return rule(by_levels);
+    if (s.rank == 3) return rule(one ? by_rows : by_blocks);
+    if (s.rank == 1) return rule(one ? by_chunks : by_blocks_back);
+    return rule(one && s.tile < (sizeof(Real) == 4 ? 524289 : 131073) ? by_chunks : by_blocks_back);
 }
 
 MethodRule choose_for_transpose(const Situation& s, bool in_place, bool preserve)
 {
     const bool one = s.nodes == 1;
-    if (!in_place) return {0, preserve || one ? 2 : 16, one};
-    return {0, s.has_levels() && s.pair <= (one ? 1025 : 8193) ? 1 : 8, one};
+    if (!in_place) return {0, preserve || one ? by_chunks : by_blocks, one};
+    return {0, s.has_levels() && s.pair <= (one ? 1025 : 8193) ? by_levels : by_blocks_back, one};
 }
 
 // On how many machines the processes run; the same value on all of them.
@@ -181,11 +185,11 @@ FftPlan* finish(const Prepared& p, MPI_Comm comm, bool here)
 }
 
 // Blocks that are too long for a message go row by row.
-void install(FftTransposeMethod& installed, MethodRule rule, int code, const FftTransposeArgs& t, int processes, bool& fits)
+void install(FftTransposeMethod& installed, MethodRule rule, Method method, const FftTransposeArgs& t, int processes, bool& fits)
 {
-    const auto has_short_messages = [&](bool by_row) { return mpi_longest_message(code, t, processes, by_row) <= largest_message; };
+    const auto has_short_messages = [&](bool by_row) { return mpi_longest_message(method, t, processes, by_row) <= largest_message; };
     const bool row_by_row = rule.row_by_row || !has_short_messages(false);
-    installed = mpi_set_transpose_method(code, row_by_row);
+    installed = mpi_set_transpose_method(method, row_by_row);
     fits = fits && has_short_messages(row_by_row);
 }
 
@@ -224,22 +228,25 @@ bool set_methods(const ClassicRequest& r, const Prepared& p, const Situation& si
     const MethodRule rule = sizeof(Real) == 8 ? choose_in_double(situation) : choose_in_shorter(situation);
     const int P = situation.processes;
     bool fits = true;
-    const auto set = [&](FftTransposeMethod& method, const FftTransposeArgs& t, int code) { install(method, rule, code, t, P, fits); };
+    const auto set = [&](FftTransposeMethod& installed, const FftTransposeArgs& t, Method method) {
+        install(installed, rule, method, t, P, fits);
+    };
     switch (plan.exchanges) {
         case Exchanges::one_dimension:
-            if (!(r.flags & scrambled_in)) set(plan.t1_method, plan.t1, fused ? 32 : r.flags & preserve_input ? 2 : rule.code);
-            set(plan.t2_method, plan.t2, fused ? 64 : rule.code);
-            if (!(r.flags & scrambled_out)) set(plan.t3_method, plan.t3, rule.code);
+            if (!(r.flags & scrambled_in))
+                set(plan.t1_method, plan.t1, fused ? collective_first : r.flags & preserve_input ? by_chunks : rule.method);
+            set(plan.t2_method, plan.t2, fused ? collective_last : rule.method);
+            if (!(r.flags & scrambled_out)) set(plan.t3_method, plan.t3, rule.method);
             break;
         case Exchanges::c2r_2d:
-            if (!(r.flags & transposed_in)) set(plan.t1_method, plan.t1, rule.code);
-            set(plan.t2_method, plan.t2, rule.code);
+            if (!(r.flags & transposed_in)) set(plan.t1_method, plan.t1, rule.method);
+            set(plan.t2_method, plan.t2, rule.method);
             break;
         case Exchanges::there_and_back:
-            set(plan.t3_method, plan.t3, rule.code);
+            set(plan.t3_method, plan.t3, rule.method);
             [[fallthrough]];
         default:
-            set(plan.t2_method, plan.t2, rule.code);
+            set(plan.t2_method, plan.t2, rule.method);
     }
     return fits;
 }
@@ -346,7 +353,7 @@ FftPlan* mpi_plan_build_transpose(const ClassicRequest& r, bool is_valid)
     const Situation situation = {2, P, nodes, reals * i64(sizeof(Real)) / (i64(P) * P), p.plan->t1.tile, has_blocks};
     const MethodRule rule = choose_for_transpose(situation, r.in == r.out, r.flags & preserve_input);
     bool fits = p.plan->t1.rows * p.plan->t1.elem <= largest_message;  // for calls that need another method than this one
-    install(p.plan->t1_method, rule, rule.code, p.plan->t1, P, fits);
+    install(p.plan->t1_method, rule, rule.method, p.plan->t1, P, fits);
     return finish(p, comm, fits);
 }
 

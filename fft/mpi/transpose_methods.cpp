@@ -25,12 +25,13 @@ struct Link {
     }
     void trade(const Real* data, i64 count, Real* received, i64 received_count, int peer) const
     {
+        if (count == 0 && received_count == 0) return;  // both sides know it
         MPI_Sendrecv(data, int(count), wire_type(), peer, tag(me, peer), received, int(received_count), wire_type(), peer, tag(peer, me),
             comm, MPI_STATUS_IGNORE);
     }
 };
 
-// Method 4: a message per row, unpacked with a stride.
+// by_rows: a message per row, unpacked with a stride.
 void mpi_transpose_pairwise_isend_rows(MPI_Comm comm, const FftTransposeArgs& t, bool)
 {
     const Link link(comm);
@@ -61,7 +62,7 @@ void mpi_transpose_pairwise_isend_rows(MPI_Comm comm, const FftTransposeArgs& t,
     }
 }
 
-// Method 2: as many whole rows to a message as fit a chunk.
+// by_chunks: as many whole rows to a message as fit a chunk.
 void mpi_transpose_pairwise_sendrecv_rows(MPI_Comm comm, const FftTransposeArgs& t, bool)
 {
     const Link link(comm);
@@ -139,7 +140,7 @@ void exchange_blocks(const Link& link, const FftTransposeArgs& t, Real* A, Real*
     (row_by_row ? mpi_exchange_pairwise_send_recv : mpi_exchange_pairwise_sendrecv)(link, t, A, B);
 }
 
-// Method 8: `out` is work memory, the result comes back into `in`.
+// by_blocks_back: `out` is work memory, the result comes back into `in`.
 void mpi_transpose_local_tiled_then_exchange(MPI_Comm comm, const FftTransposeArgs& t, bool row_by_row)
 {
     const Link link(comm);
@@ -148,7 +149,7 @@ void mpi_transpose_local_tiled_then_exchange(MPI_Comm comm, const FftTransposeAr
     exchange_blocks(link, t, t.out, t.in, row_by_row);
 }
 
-// Method 16: destroys `in`.
+// by_blocks: destroys `in`.
 void mpi_transpose_local_inplace_then_exchange(MPI_Comm comm, const FftTransposeArgs& t, bool row_by_row)
 {
     const Link link(comm);
@@ -156,7 +157,7 @@ void mpi_transpose_local_inplace_then_exchange(MPI_Comm comm, const FftTranspose
     exchange_blocks(link, t, t.in, t.out, row_by_row);
 }
 
-// Methods 32 and 64 hand an exchange of equal pieces to MPI, with a grid of blocks transposed after or before it.
+// The collective methods hand an exchange of equal pieces to MPI, with a grid of blocks transposed after or before it.
 void mpi_transpose_alltoall_then_local(MPI_Comm comm, const FftTransposeArgs& t, bool)
 {
     const Link link(comm);
@@ -185,7 +186,7 @@ void change_row_length(Real* A, i64 h, i64 rows, int parts, i64 from, i64 from_p
     }
 }
 
-// Method 1: one exchange per factor of the process count, inside `in`. All processes work on arrays of equal shape, so
+// by_levels: one exchange per factor of the process count, inside `in`. All processes work on arrays of equal shape, so
 // rows are widened before and narrowed after.
 void mpi_transpose_inplace_pairwise(MPI_Comm comm, const FftTransposeArgs& t, bool)
 {
@@ -226,42 +227,44 @@ void mpi_transpose_inplace_pairwise(MPI_Comm comm, const FftTransposeArgs& t, bo
 
 }  // namespace
 
-FftTransposeMethod mpi_set_transpose_method(int code, bool row_by_row)
+FftTransposeMethod mpi_set_transpose_method(Method method, bool row_by_row)
 {
-    switch (code) {
-        case 1:
+    switch (method) {
+        case Method::by_levels:
             return {mpi_transpose_inplace_pairwise, row_by_row, false};
-        case 2:
+        case Method::by_chunks:
             return {mpi_transpose_pairwise_sendrecv_rows, row_by_row, true};
-        case 4:
+        case Method::by_rows:
             return {mpi_transpose_pairwise_isend_rows, row_by_row, true};
-        case 8:
-            return {mpi_transpose_local_tiled_then_exchange, row_by_row, false};
-        case 16:
+        case Method::by_blocks:
             return {mpi_transpose_local_inplace_then_exchange, row_by_row, true};
-        case 32:
+        case Method::by_blocks_back:
+            return {mpi_transpose_local_tiled_then_exchange, row_by_row, false};
+        case Method::collective_first:
             return {mpi_transpose_alltoall_then_local, row_by_row, true};
-        case 64:
+        case Method::collective_last:
             return {mpi_transpose_local_then_alltoall, row_by_row, true};
     }
-    return {nullptr, row_by_row, false};
+    return {};
 }
 
-i64 mpi_longest_message(int code, const FftTransposeArgs& t, int processes, bool row_by_row)
+i64 mpi_longest_message(Method method, const FftTransposeArgs& t, int processes, bool row_by_row)
 {
-    switch (code) {
-        case 1:
+    switch (method) {
+        case Method::by_levels:
             return processes / i64(t.level_factors[t.level_count - 1]) * t.max_row_block * t.max_col_block * t.elem;
-        case 2:
+        case Method::by_chunks:
             return std::max<i64>(chunk_bytes / sizeof(Real), t.elem * t.max_col_block);
-        case 8:
-        case 16:
+        case Method::by_blocks:
+        case Method::by_blocks_back:
             return row_by_row ? t.elem * t.max_row_block : t.tile;
-        case 64:
+        case Method::collective_last:
             return t.elem * t.max_row_block;
-        default:
+        case Method::by_rows:
+        case Method::collective_first:
             return t.elem * t.max_col_block;
     }
+    return 0;
 }
 
 }  // namespace VFFT

@@ -16,7 +16,7 @@ struct Shape {
     i64 rows, cols, h;
 };
 
-void check(int code, Shape shape, bool row_by_row, bool inverse)
+void check(Method name, Shape shape, bool row_by_row, bool inverse)
 {
     int P, me;
     mpi_rank_size(&P, &me, MPI_COMM_WORLD);
@@ -33,7 +33,7 @@ void check(int code, Shape shape, bool row_by_row, bool inverse)
     for (i64 r = 0; r < t.row_blocks[me]; ++r)
         for (i64 c = 0; c < t.cols; ++c)
             for (i64 e = 0; e < t.elem; ++e) in[(r * t.cols + c) * t.elem + e] = value(t.row_starts[me] + r, c, e);
-    const auto method = mpi_set_transpose_method(code, row_by_row);
+    const auto method = mpi_set_transpose_method(name, row_by_row);
     method.transpose(MPI_COMM_WORLD, t, method.row_by_row);
 
     const std::vector<Real>& result = method.to_out ? out : in;
@@ -41,7 +41,7 @@ void check(int code, Shape shape, bool row_by_row, bool inverse)
     for (i64 c = 0; c < t.col_blocks[me]; ++c)
         for (i64 r = 0; r < t.rows; ++r)
             for (i64 e = 0; e < t.elem; ++e) wrong += result[(c * t.rows + r) * t.elem + e] != value(r, t.col_starts[me] + c, e);
-    EXPECT_EQ(wrong, 0) << "method " << code << ", " << t.rows << " x " << t.cols << " of " << t.elem << (inverse ? ", inverse" : "")
+    EXPECT_EQ(wrong, 0) << "method " << int(name) << ", " << t.rows << " x " << t.cols << " of " << t.elem << (inverse ? ", inverse" : "")
                         << (row_by_row ? ", row by row" : "");
 }
 
@@ -52,8 +52,8 @@ TEST(Transposes, DeliverTheTransposedMatrix)
     const Shape shapes[] = {{16, 17, 2}, {33, 35, 2}, {3, 5, 1}, {1, 9, 3}, {40, 8, 2}, {7, 300, 6}, {130, 131, 2}, {32, 32, 4}};
     for (const Shape& shape : shapes)
         for (const bool inverse : {false, true})
-            for (const int code : {1, 2, 4, 8, 16})
-                for (const bool row_by_row : {false, true}) check(code, shape, row_by_row, inverse);
+            for (const Method name : {Method::by_levels, Method::by_chunks, Method::by_rows, Method::by_blocks, Method::by_blocks_back})
+                for (const bool row_by_row : {false, true}) check(name, shape, row_by_row, inverse);
 }
 
 TEST(Schedule, LetsEveryPairMeetInTheSameRound)
