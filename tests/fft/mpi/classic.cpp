@@ -217,6 +217,29 @@ TEST(Complex, ExchangesAsSuitsTheSize)
     }
 }
 
+TEST(Complex, SendsNothingBetweenProcessesWithoutRows)
+{
+    if (processes() != 4 || sizeof(Real) != 8) return;
+    std::vector<Cpx> data(MPI(local_size_2d)(2, 2, MPI_COMM_WORLD, nullptr, nullptr), Cpx{Real(1), Real(0)});
+    Complex* const array = reinterpret_cast<Complex*>(data.data());
+    const Plan plan = MPI(plan_dft_2d)(2, 2, array, array, MPI_COMM_WORLD, -1, 0);
+    shims.exchanges = 0;
+    MPI(execute_dft)(plan, array, array);
+    EXPECT_EQ(shims.exchanges, me() < 2 ? 2 : 0);
+    if (me() == 0) { EXPECT_EQ(double(data[0].re), 4); }
+    VFFT_EXPORT(destroy_plan)(plan);
+}
+
+// There is nothing to set up or to share, so a process that calls these alone doesn't wait for the others.
+TEST(Plans, NeedNoWisdom)
+{
+    if (me() != 0) return;
+    MPI(init)();
+    MPI(gather_wisdom)(MPI_COMM_WORLD);
+    MPI(broadcast_wisdom)(MPI_COMM_WORLD);
+    MPI(cleanup)();
+}
+
 // Length N, input and output each in the order that the flags say; without the last exchange and the first one of the way back.
 TEST(OneDimension, ComesBackThroughTheScrambledOrder)
 {

@@ -124,8 +124,10 @@ TEST(Boxes, FollowTheDecomposition)
             (std::vector<i64>{0, 4, 4, 15, 7, 7}));
     }
     if (me() == 1) { EXPECT_EQ(first.lo[0], 4); }
-    const i64 bad[] = {4, 0, 4};
     i64 lo[3], hi[3];
+    EXPECT_EQ(MPI(local_size_3d_transposed_ext)(16, 8, 8, MPI_COMM_WORLD, 0, reversed, lo, hi), first.volume);
+    EXPECT_TRUE(std::equal(lo, lo + 3, first.lo) && std::equal(hi, hi + 3, first.hi));
+    const i64 bad[] = {4, 0, 4};
     EXPECT_EQ(MPI(local_size_ext)(3, bad, MPI_COMM_WORLD, 0, lo, hi), -1);
 }
 
@@ -337,6 +339,34 @@ TEST(Real, ComesBack)
             VFFT_EXPORT(destroy_plan_ext)(there);
             VFFT_EXPORT(destroy_plan_ext)(back);
         }
+    }
+}
+
+// Where the processes exchange tiles, the times of all threads count as one.
+TEST(Profile, ListsTheTimesAndTheirAverages)
+{
+    for (const auto& [algorithm, mid, fast] : {std::tuple{"4", "6.000000", "4.000000"}, {"1", "3.000000", "2.000000"}}) {
+        const Environment environment({std::pair{"DARODIV_MID_A2A_ALGO", algorithm}});
+        const Plan plan = MPI(plan_dft_3d_ext)(8, 8, 8, nullptr, nullptr, MPI_COMM_WORLD, {0, 1});
+        ASSERT_TRUE(plan);
+        FftMpiExtPlan& made = *reinterpret_cast<FftMpiExtPlan*>(plan);
+        FftMpiProfile& profile = made.profile;
+        mpi_profile_alloc(profile);
+        ASSERT_EQ(profile.fft_fast.size(), 2u);
+        profile.pre_times = {1, 2, 3, 4}, profile.mid1_times = {{5, 0, 0, 0}, {1, 0, 0, 0}}, profile.fft_fast = {1, 3};
+        const std::string rank = "rank:" + std::to_string(me());
+        std::vector<std::string> lines = {
+            rank + ", tid:0, phase:pre, transpose_time=1.000000, pack_time=2.000000, unpack_time=3.000000, a2a_time=4.000000\n",
+            rank + ", tid:1, phase:mid1, transpose_time=1.000000, ", rank + ", tid:1, phase:fast, fft_time=3.000000\n"};
+        if (me() == 0)
+            lines.insert(lines.end(), {"overview: \npre transpose (avg):1.000000\npre pack (avg):2.000000\npre a2a (avg):4.000000\n",
+                                          std::string("mid1 transpose (avg):") + mid, std::string("fft1d fast (avg):") + fast});
+        for (const bool has_times : {true, false}) {
+            const std::string text = kit::capture([&] { mpi_profile_report(made); }).out;
+            for (const std::string& line : lines) EXPECT_EQ(text.find(line) != std::string::npos, has_times) << line << " in\n" << text;
+            scal_profile_init(plan);
+        }
+        VFFT_EXPORT(destroy_plan_ext)(plan);
     }
 }
 
