@@ -47,17 +47,21 @@ void prepare(const FftPlan& plan, Hartley& data, RealPlace* places, Cpx* kernel)
 {
     const i64 p = plan.dims[0].n, others = p - 1, root = fft_find_root(p);
     RealPlace *const from = places, *const to = places + others;
+    constexpr bool divided_before = by_precision(true, true, false);  // by the length: halves would have no digits left
+    const double length = double(data.length);
     Real* const x = static_cast<Real*>(plan.work);
     const Roots roots(p);
     for (i64 k = 0, power = 1; k < others; ++k, power = multiply_modulo(power, root, p)) {
         const Cpx angle = roots(power);
-        const Real value = Real((double(angle.re) + double(angle.im)) / double(data.length));
+        const Real value = Real((double(angle.re) + double(angle.im)) / (divided_before ? length : 1));
         const i64 back = k ? others - k : 0;
         from[k] = to[back] = power;
         x[back] = value;
         if (data.length > others && k) x[data.length - k] = value;
     }
     plan.children[0].run(x, kernel);
+    if constexpr (!divided_before)
+        for (i64 k = 0; k <= data.length / 2; ++k) kernel[k] = {Real(kernel[k].re / length), Real(kernel[k].im / length)};
     data.from = from, data.to = to, data.kernel = kernel;
 }
 

@@ -118,6 +118,22 @@ TYPED_TEST(Reals, EveryKindAndLength)
         }
 }
 
+// Convolutions of any length keep the digits of halves. An impulse at j gives the weights of sample j.
+TEST(Halves, KeepTheirDigitsInLongPrimeLengths)
+{
+    constexpr int n = 524287, at = 3;
+    constexpr unsigned kind = ARX_FFT_DHT;
+    std::vector<__fp16> x(n);
+    x[at] = 1;
+    const auto plan = arx_ffth_plan_many_r2r(1, &n, 1, x.data(), nullptr, 1, 0, x.data(), nullptr, 1, 0, &kind, 0);
+    ASSERT_TRUE(plan);
+    arx_ffth_execute(plan);
+    arx_ffth_destroy_plan(plan);
+    Values result(n), expected(n);
+    for (int k = 0; k < n; ++k) result[k] = double(x[k]), expected[k] = weight(kind, n, at, k);
+    EXPECT_LE(error(result, expected), 2 * Half::accuracy);
+}
+
 TYPED_TEST(Reals, DimensionsAndColumns)
 {
     const unsigned mixed[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT11, ARX_FFT_R2HC};
