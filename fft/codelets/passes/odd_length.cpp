@@ -22,23 +22,31 @@ template <int N, class Parts> INLINE void add_rows(const Cpx* x, const Real*& fa
     });
 }
 
-// Elements k and n-k of the result, for N vectors of numbers k from `first` on.
+// Elements k and n-k of the result, for N vectors of numbers k from `first` on. Halves lose digits where many are added to one sum: there
+// the chains begin anew after some rows, and `before` takes what they had.
 template <int N> void transform_some(const OddLength& odd, i64 first, const Cpx* sums, const Cpx* differences, Cpx element0, Cpx* out)
 {
     const svbool_t all = Sve<Real>::all();
     const i64 lanes = Sve<Real>::lanes(), row = odd.half + 1;
-    registers<Vector, 4 * N>([&](auto chains) INLINED {
+    constexpr i64 longest_chain = 16;
+    constexpr int kept = by_precision(0, 0, 4 * N);
+    registers<Vector, 4 * N + kept>([&](auto chains) INLINED {
         const auto re = chains.template part<0, N>(), im = chains.template part<N, N>();
         const auto sine_re = chains.template part<2 * N, N>(), sine_im = chains.template part<3 * N, N>();
+        const auto before = chains.template part<4 * N, kept>();
         unroll<N>([&](auto k) INLINED {
             re[k] = Sve<Real>::dup(element0.re), im[k] = Sve<Real>::dup(element0.im);
             sine_re[k] = sine_im[k] = Sve<Real>::zero();
         });
+        unroll<kept>([&](auto k) INLINED { before[k] = Sve<Real>::zero(); });
         const Real* factors = odd.factors + first;
         for (i64 j = 0; j < odd.half; j += OddLength::group) {
+            if (kept && j && j % longest_chain == 0)
+                unroll<kept>([&](auto k) INLINED { before[k] = svadd_x(all, before[k], chains[k]), chains[k] = Sve<Real>::zero(); });
             add_rows<N>(sums + j, factors, row, re, im);
             add_rows<N>(differences + j, factors, row, sine_re, sine_im);
         }
+        unroll<kept>([&](auto k) INLINED { chains[k] = svadd_x(all, before[k], chains[k]); });
         unroll<N>([&](auto k) INLINED {
             const i64 t = 2 * (first + k * lanes);
             const auto put = [&](const Place* places, Vector x, Vector y) INLINED {

@@ -74,6 +74,20 @@ TYPED_TEST(Complex1d, LongLengthsAndLargePrimeFactors)
     }
 }
 
+// Lengths that are transformed by their definition.
+TEST(Halves, KeepTheirDigitsInLongSums)
+{
+    constexpr double value = 57 / 64.0;
+    for (const int n : {83, 89, 107, 149, 166}) {
+        Array<Half> data(n);
+        for (int k = 0; k < n; ++k) data.set(k, value);
+        const auto plan = arx_ffth_plan_dft_1d(n, data.data(), data.data(), -1, 0);
+        arx_ffth_execute(plan);
+        arx_ffth_destroy_plan(plan);
+        EXPECT_NEAR(data[0].real() / (n * value), 1, Half::accuracy) << "n " << n;
+    }
+}
+
 TYPED_TEST(Complex1d, OnePlanServesManyThreadsAtOnce)
 {
     using A = TypeParam;
