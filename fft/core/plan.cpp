@@ -32,9 +32,10 @@ void fft_problem_set_dims(Problem& problem, int rank, const int* n, const int* i
     const auto row = [&](Kind spectrum, const int* embed, int d) -> i64 {
         if (embed) return embed[d];
         const bool real_data = problem.kind == Kind::r2c || problem.kind == Kind::c2r;
-        if (d < rank - 1 || !real_data) return n[d];
-        if (problem.kind == spectrum) return n[d] / 2 + 1;
-        return problem.in_place() ? 2 * (n[d] / 2 + 1) : n[d];
+        const i64 length = n[d], bins = length / 2 + 1;
+        if (d < rank - 1 || !real_data) return length;
+        if (problem.kind == spectrum) return bins;
+        return problem.in_place() ? 2 * bins : length;
     };
     problem.rank = rank;
     problem.dims[rank - 1] = {n[rank - 1], istride, ostride};

@@ -42,9 +42,10 @@
     .size   \name, . - \name
     .endm
 
-// A caller has numbers in the tiles. The block at x9 says where they go as soon as somebody else needs the unit.
+// A caller has numbers in the tiles. The block at x9 says where they go as soon as somebody else needs the unit; null: nowhere.
 save_tiles:
     ldr     x10, [x9]
+    cbz     x10, 2f
     ldrh    w11, [x9, #8]               // rows
     rdsvl   x13, #1
     mov     w12, #0

@@ -341,6 +341,16 @@ TEST(Convolutions, AreAsAccurateAsOtherTransforms)
     }
 }
 
+// Two rows of the longest reals that share their array with a spectrum.
+TEST(Planner, MeasuresRowsWith64Bits)
+{
+    const int n[] = {2, 0x7ffffffe};
+    Problem problem;
+    fft_problem_set_dims(problem.as(Kind::r2c, -1), 2, n, nullptr, 1, nullptr, 1);
+    EXPECT_EQ(problem.dims[0].is, i64(1) << 31);
+    EXPECT_EQ(problem.dims[0].os, i64(1) << 30);
+}
+
 // Set aside, the two loops continue each other, and an odd batch has a last member that goes another way.
 TEST(Planner, JoinsLoopsThatContinueEachOther)
 {

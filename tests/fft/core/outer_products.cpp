@@ -159,15 +159,17 @@ TEST_F(OuterProducts, LeaveACallersRegistersAlone)
     alignas(16) const struct {
         void* memory;
         u64 rows;
-    } block = {saved, rows};
+    } blocks[] = {{saved, rows}, {nullptr, rows}};
     const kit::Guarded<Cpx> in(n), out(n);
     const FftStage stage{nullptr, n / 16, 1, 1, 1, nullptr, 16, -1};
     Caller caller;
-    caller.call(sme_first.find(16, -1), &stage, in, out, tiles, &block);
+    caller.call(sme_first.find(16, -1), &stage, in, out, tiles, blocks);
     EXPECT_FALSE(std::memcmp(tiles, saved, sizeof tiles));
     EXPECT_EQ(saved[rows][0], 0);
     EXPECT_TRUE(caller.waiting == 0 && caller.mode == 0);
     for (int i = 0; i < 8; ++i) EXPECT_EQ(caller.registers[i], i ? 8 + i : -8);
+    caller.call(sme_first.find(16, -1), &stage, in, out, tiles, blocks + 1);
+    EXPECT_TRUE(caller.waiting == 0 && caller.mode == 0) << "tiles that needn't be kept";
 }
 
 TEST(MatrixUnit, OfTheRightSizeIsUsed)
