@@ -1,8 +1,11 @@
 /* Fourier transforms for 64-bit Arm: link with -lvfft_mpi (double precision), -lvfftf_mpi (single) or -lvffth_mpi (half).
  *
  * A plan is made once for a shape of data and executed any number of times, on the arrays it was made with or on others that
- * lie in memory the same way. It is null if the arguments make no sense or memory runs out. Nothing is normalised: a forward
- * and a backward transform multiply the data by their length.
+ * lie in memory the same way. An input is kept unless it is the output too. Nothing is normalised: a forward and a backward
+ * transform multiply the data by their length.
+ *
+ * A plan is null if the arguments make no sense or memory runs out. It is also null for no transforms at all, as on a process that has
+ * no rows, and for negative strides.
  *
  * The names below begin with arx_fft_ in double, arx_fftf_ in single and arx_ffth_ in half precision. Errors are those of a few
  * roundings, whatever the length. Single precision takes about half the time of double, half precision a third; but its spectra
@@ -25,7 +28,8 @@ extern "C" {
 #define ARX_FFT_FORWARD (-1)
 #define ARX_FFT_BACKWARD 1
 
-/* Flags: 0, or try several ways on the given arrays, which overwrites them, and keep the fastest. */
+/* Flags: 0, or try several ways on the given arrays, which overwrites them, and keep the fastest. Together with
+ * any other flag it has no effect. */
 #define ARX_FFT_MEASURE 32u
 
 /* The kinds of transforms between real numbers. Applied one after the other, these give the data times a size: the two kinds of
@@ -81,7 +85,8 @@ int VFFTGetVersion(VersionRecord *record);
  * stands for n itself.
  *
  * The spectrum of real data (r2c, c2r) is stored by half: of the last dimension only bins 0 to n/2, whose imaginary parts at 0
- * and n/2 are 0 in one-dimensional transforms. In place, rows of reals are padded to the length of their spectrum. */
+ * and n/2 are 0 in one-dimensional transforms. In place, rows of reals are padded to the length of their spectrum. A plan made
+ * without arrays (null) is one for transforms in place. */
 #define VFFT_INTERFACE(PREFIX, REAL)                                                                                                  \
     typedef struct PREFIX##node *PREFIX##plan;                                                                                        \
                                                                                                                                       \
@@ -143,8 +148,10 @@ int VFFTGetVersion(VersionRecord *record);
     void PREFIX##cleanup(void); /* does nothing: plans are released one by one */                                                     \
     extern const char PREFIX##version[50];
 
-/* Every dimension and every loop with strides of its own, the outermost first. Without dimensions, numbers are only moved. The split
- * functions take the real and the imaginary parts from arrays of their own; a backward transform is a forward one with the two
+/* Every dimension and every loop with strides of its own. The loops of guru go from the outermost to the innermost,
+ * in the input as in the output, or the plan is null; guru64 takes them in any order. With rank 0 numbers are only moved; in guru64, dims mustn't be null then.
+ *
+ * The split functions take the real and the imaginary parts from arrays of their own; a backward transform is a forward one with the two
  * exchanged, on both sides. */
 #define VFFT_SHAPES(PREFIX, REAL, NAME, DIMENSION)                                                                                         \
     PREFIX##plan PREFIX##plan_##NAME##_dft(int rank, const DIMENSION *dims, int howmany_rank, const DIMENSION *howmany_dims,               \
@@ -174,7 +181,8 @@ VFFT_SHAPES(arx_ffth_, __fp16, guru64, arx_fft_dimension64)
 
 /* Scaled transforms take halves and return single precision. Halves alone end at 65504 and lose digits below 6e-5; here each transform
  * works in the range that suits its largest number, however loud or quiet that is, and takes about a third longer. Three digits are
- * right, as in all of half precision. Plans are destroyed as all others. */
+ * right, as in all of half precision. An array that is input and output needs room for the output, twice that of the input. Up to about
+ * 64 numbers single precision is faster. Plans are destroyed as all others. */
 arx_ffth_plan arx_ffth_plan_dft_scale_1d(int n, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);
 arx_ffth_plan arx_ffth_plan_dft_scale_2d(int n0, int n1, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);
 arx_ffth_plan arx_ffth_plan_dft_scale(int rank, const int *n, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);

@@ -2,11 +2,13 @@
  *
  * The local_size functions tell every process which rows it holds and how many elements to allocate; that room serves as
  * input, output and for the exchange. All processes make a plan together, with the same arguments; a plan is null on all of
- * them or on none. It is executed and destroyed like every other plan of vfft.h, and its arrays are overwritten: the input
- * too, unless the plan is told to preserve it. There are two families:
+ * them or on none. There are two families:
  *
  *     arx_fft_mpi_plan_dft_3d and others       1 to 3 dimensions, of which the first is divided: no use for more processes than rows
  *     arx_fft_mpi_plan_dft_3d_ext and others   3 dimensions, divided along one or two of them, or into boxes of the caller's
+ *
+ * What follows is about the first; the rules of the second stand at the end. A plan is executed and destroyed like those of vfft.h, but
+ * overwrites its input, unless it is told to preserve it, which c2r can't.
  *
  * One-dimensional transforms are complex, and need two processes at least and a length that isn't prime. Those of a batch (howmany)
  * are interleaved, number by number.
@@ -115,10 +117,22 @@ extern "C" {
     void PREFIX##mpi_gather_wisdom(MPI_Comm comm);                                                                \
     void PREFIX##mpi_broadcast_wisdom(MPI_Comm comm);
 
-/* The extended family: arrays of three dimensions in any boxes, divided into slabs or pencils while they are transformed.
+/* The extended family: arrays of three dimensions in any boxes, divided into slabs (whole planes) or pencils (whole lines) while they
+ * are transformed. MPI must provide MPI_THREAD_MULTIPLE, and a process holds fewer than 2^31 real numbers.
+ *
  * Bounds and sizes are given axis by axis, the last index included; an order lists the axes from the contiguous one to the
- * slowest, and null stands for 0, 1, 2. The first kind of an r2r transform is that of the axis which in_order names first, and so
- * on. A complex plan does both directions. MPI must provide MPI_THREAD_MULTIPLE, and a process holds fewer than 2^31 real numbers. */
+ * slowest, and null stands for 0, 1, 2. Real data have no padding, and of their spectrum axis 0 is stored by half:
+ *
+ *     const int order[3] = {2, 0, 1};
+ *     reals = arx_fft_mpi_local_size_3d_ext(n0, n1, n2, comm, 1, lo, hi);
+ *     complex_numbers = arx_fft_mpi_local_size_3d_transposed_ext(n0 / 2 + 1, n1, n2, comm, 1, order, lo, hi);
+ *     there = arx_fft_mpi_plan_dft_r2c_3d_ext(n0, n1, n2, NULL, order, comm, (FftMpiExtOptions){0, 1});
+ *     back = arx_fft_mpi_plan_dft_c2r_3d_ext(n0, n1, n2, order, NULL, comm, (FftMpiExtOptions){0, 1});
+ *
+ * This order leaves a spectrum where it is computed, which saves an exchange in each direction. Slabs are for no more processes than an
+ * axis has planes, pencils for more: best a number with two similar factors.
+ *
+ * A complex plan does both directions. The first kind of an r2r transform is that of the axis which in_order names first, and so on. */
 typedef struct FftMpiExtOptions {
     int reserved;
     int decompose_type; /* 0 slabs, 1 pencils */
