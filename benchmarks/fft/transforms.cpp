@@ -80,6 +80,7 @@ TRANSFORMS(h, r, arx_ffth_, __fp16)
 // From half to single precision.
 #define SCALED(name, kind, In, Out, sizes, layout, ...) TRANSFORM(name, arx_ffth_, dft_scale##kind, In, Out, 5, sizes, layout, __VA_ARGS__)
 SCALED(hscaled, , arx_ffth_complex, arx_fftf_complex, ({16, 64, 256, 1000, 1024, 4096}), single, -1, 0)
+SCALED(hscaled_rows, , arx_ffth_complex, arx_fftf_complex, ({4, 16, 64}), rows, -1, 0)
 SCALED(hscaled_columns, , arx_ffth_complex, arx_fftf_complex, ({16, 64, 1000}), columns, -1, 0)
 SCALED(hscaled_2d, , arx_ffth_complex, arx_fftf_complex, ({100}), square, -1, 0)
 SCALED(rscaled_r2c, _r2c, __fp16, arx_fftf_complex, ({64, 1000}), single, 0)

@@ -2,6 +2,7 @@
 // side by side: such neighbours fill all vectors.
 #include <algorithm>
 
+#include "fft/codelets/complex/codelets.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
 
@@ -35,13 +36,14 @@ template <class In, class Out> void execute_apart(const FftPlan& plan, const In*
 
 bool solve_problem_many_apart(FftPlan& plan)
 {
-    if (is_scaled(plan.kind) || !goes_together(plan)) return false;
+    const bool scaled = plan.kind == Kind::scaled_c2c;  // then results take twice the room of what they come from
+    if (!goes_together(plan) || (is_scaled(plan.kind) && (!scaled || plan.in_place()))) return false;
     const auto [n, is, os] = plan.dims[0];
     const auto [howmany, in_distance, out_distance] = plan.howmany[0];
     const i64 most = 2 * in_cache_lines, block = howmany < most + fewest_together ? howmany : most, left = howmany % block;
     const i64 last = left && left < fewest_together ? block + left : left, largest = std::max(block, last), bins = n / 2 + 1;
     const Dimension in = {plan.kind == Kind::c2r ? bins : n, is, 1}, out = {plan.kind == Kind::r2c ? bins : n, 1, os};
-    const i64 before = in_distance == 1 ? 0 : in.n * largest, behind = out_distance == 1 ? 0 : out.n * largest;
+    const i64 before = in_distance == 1 ? 0 : in.n * largest, behind = out_distance == 1 ? 0 : out.n * largest * (scaled ? 2 : 1);
     const auto data = plan.create_data<Apart>();
     if (!data || !plan.create_work((before + behind) * sizeof(Cpx)) || !fft_plan_create_children(plan, last ? 2 : 1)) return false;
     *data = {in, out, before};
@@ -53,6 +55,7 @@ bool solve_problem_many_apart(FftPlan& plan)
     }
     if (plan.kind == Kind::c2c) plan.install<execute_apart<Cpx, Cpx>>("execute_many_apart");
     else if (plan.kind == Kind::r2c) plan.install<execute_apart<Real, Cpx>>("execute_many_apart");
+    else if (scaled) plan.install<execute_apart<Cpx, WideCpx>>("execute_many_apart");
     else plan.install<execute_apart<Cpx, Real>>("execute_many_apart");
     return fft_plan_children(plan);
 }

@@ -290,7 +290,7 @@ TEST(Scaled, WorkWithinOneArray)
 // Several threads cut a batch in other places than the cache does.
 TEST(Scaled, BitsDontDependOnThreads)
 {
-    for (const Kind kind : {r2c, c2r})
+    for (const Kind kind : kinds)
         for (const auto& [n, howmany] : {std::pair(20, 824), {418, 107}}) {
             const Case c = complete({kind, {n}, howmany});
             Arrays one(c), several(c);
