@@ -54,7 +54,7 @@ template <class T> INLINE void set_powers(Magnitudes largest, i64 t, i64 count, 
 }
 
 // Down the columns, with the largest so far in registers.
-template <class T> void choose_for_neighbours(const T* x, const Batch& batch, i64 length, Ends ends, Powers powers)
+template <class T> void choose_for_neighbours(const T* x, const ScaledBatch& batch, i64 length, Ends ends, Powers powers)
 {
     const i64 lanes = svcnth(), count = batch.transforms.n, rows = batch.pieces.n, row = batch.pieces.is * parts<T>;
     const i64 last = ends == Ends::real && length % 2 == 0 ? length / 2 : rows;
@@ -76,7 +76,7 @@ template <class T> void choose_for_neighbours(const T* x, const Batch& batch, i6
     });
 }
 
-template <class T> INLINE void choose_for_rows(const T* x, const Batch& batch, i64 length, Ends ends, Powers powers)
+template <class T> INLINE void choose_for_rows(const T* x, const ScaledBatch& batch, i64 length, Ends ends, Powers powers)
 {
     const i64 lanes = svcnth(), first = ends == Ends::real ? 2 : 0, end = ends == Ends::real ? length + 1 : batch.piece * parts<T>;
     const Magnitudes mask = svdup_u16(no_sign);
@@ -103,7 +103,7 @@ INLINE svfloat32_t repeat(float factor) { return svdup_f32(factor); }
 
 // Calls step(here, i, o, power) for one vector after the other, of elements that are read from i on and written from o on. A number
 // has `width` of them. Neighbours have powers of their own, the numbers of a piece share one.
-template <class Lane, class Power, class Step> INLINE void each_vector(const Batch& batch, i64 width, const Power* powers, Step step)
+template <class Lane, class Power, class Step> INLINE void each_vector(const ScaledBatch& batch, i64 width, const Power* powers, Step step)
 {
     const auto [transforms, pieces, piece] = batch;
     const i64 lanes = Sve<Lane>::lanes();
@@ -127,12 +127,12 @@ template <class Lane, class Power, class Step> INLINE void each_vector(const Bat
 
 // Two reals of a piece go through a lane like the parts of a complex number. Two alone would become a piece of one number, as only
 // neighbours have it.
-bool can_pair(const Batch& batch)
+bool can_pair(const ScaledBatch& batch)
 {
-    const auto is_even = [](const Batch::Loop& loop) { return loop.n == 1 || (loop.is % 2 == 0 && loop.os % 2 == 0); };
+    const auto is_even = [](const ScaledBatch::Loop& loop) { return loop.n == 1 || (loop.is % 2 == 0 && loop.os % 2 == 0); };
     return batch.piece > 2 && batch.piece % 2 == 0 && is_even(batch.transforms) && is_even(batch.pieces);
 }
-Batch pair(const Batch& batch)
+ScaledBatch pair(const ScaledBatch& batch)
 {
     const auto [transforms, pieces, piece] = batch;
     return {{transforms.n, transforms.is / 2, transforms.os / 2}, {pieces.n, pieces.is / 2, pieces.os / 2}, piece / 2};
@@ -142,7 +142,7 @@ Batch pair(const Batch& batch)
 INLINE svuint32_t load_numbers(svbool_t here, const Real* x) { return svld1uh_u32(here, bits(x)); }
 INLINE svuint32_t load_numbers(svbool_t here, const Cpx* x) { return svld1(here, reinterpret_cast<const u32*>(x)); }
 
-template <class T> INLINE void widen_batch(const T* in, const Batch& batch, Powers powers, Wide<T>* out)
+template <class T> INLINE void widen_batch(const T* in, const ScaledBatch& batch, Powers powers, Wide<T>* out)
 {
     each_vector<float>(batch, 1, powers.down,
         [&](svbool_t here, i64 i, i64 o, svfloat32_t factors) INLINED { store_wide(here, load_numbers(here, in + i), factors, out + o); });
@@ -150,13 +150,13 @@ template <class T> INLINE void widen_batch(const T* in, const Batch& batch, Powe
 
 }  // namespace
 
-template <class T> void choose_powers(const T* x, const Batch& batch, i64 length, Ends ends, Powers powers)
+template <class T> void choose_powers(const T* x, const ScaledBatch& batch, i64 length, Ends ends, Powers powers)
 {
     if (batch.has_neighbours()) choose_for_neighbours(x, batch, length, ends, powers);
     else choose_for_rows(x, batch, length, ends, powers);
 }
 
-template <class T> void narrow(const T* in, const Batch& batch, Powers powers, T* out)
+template <class T> void narrow(const T* in, const ScaledBatch& batch, Powers powers, T* out)
 {
     const Real* const x = reinterpret_cast<const Real*>(in);
     Real* const y = reinterpret_cast<Real*>(out);
@@ -165,7 +165,7 @@ template <class T> void narrow(const T* in, const Batch& batch, Powers powers, T
     });
 }
 
-template <class T> void widen(const T* in, const Batch& batch, Powers powers, Wide<T>* out)
+template <class T> void widen(const T* in, const ScaledBatch& batch, Powers powers, Wide<T>* out)
 {
     if constexpr (std::is_same_v<T, Real>)
         if (can_pair(batch)) return widen(reinterpret_cast<const Cpx*>(in), pair(batch), powers, reinterpret_cast<WideCpx*>(out));
@@ -175,11 +175,11 @@ template <class T> void widen(const T* in, const Batch& batch, Powers powers, Wi
 void choose_powers(const Cpx* x, i64 n, Powers powers) { choose_for_rows(x, {{}, {}, n}, n, Ends::complex, powers); }
 void widen(const Cpx* in, i64 n, Powers powers, WideCpx* out) { widen_batch(in, {{}, {}, n}, powers, out); }
 
-template void choose_powers(const Real*, const Batch&, i64, Ends, Powers);
-template void choose_powers(const Cpx*, const Batch&, i64, Ends, Powers);
-template void narrow(const Real*, const Batch&, Powers, Real*);
-template void narrow(const Cpx*, const Batch&, Powers, Cpx*);
-template void widen(const Real*, const Batch&, Powers, float*);
-template void widen(const Cpx*, const Batch&, Powers, WideCpx*);
+template void choose_powers(const Real*, const ScaledBatch&, i64, Ends, Powers);
+template void choose_powers(const Cpx*, const ScaledBatch&, i64, Ends, Powers);
+template void narrow(const Real*, const ScaledBatch&, Powers, Real*);
+template void narrow(const Cpx*, const ScaledBatch&, Powers, Cpx*);
+template void widen(const Real*, const ScaledBatch&, Powers, float*);
+template void widen(const Cpx*, const ScaledBatch&, Powers, WideCpx*);
 
 }  // namespace VFFT

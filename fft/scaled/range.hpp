@@ -12,7 +12,7 @@ template <class T> using Wide = std::conditional_t<std::is_same_v<T, Real>, floa
 
 // Where the numbers of a batch are read and written: each transform consists of pieces, which lie together. A piece of one number stands
 // for neighbours: then the transforms lie side by side.
-struct Batch {
+struct ScaledBatch {
     struct Loop {
         i64 n = 1, is = 1, os = 1;
     } transforms, pieces;
@@ -25,10 +25,10 @@ struct Batch {
 enum class Ends { complex, real };
 
 // The largest power with which no sum over `length` numbers, of the magnitude of the largest one, passes 65504.
-template <class T> void choose_powers(const T* x, const Batch& batch, i64 length, Ends ends, Powers powers);
+template <class T> void choose_powers(const T* x, const ScaledBatch& batch, i64 length, Ends ends, Powers powers);
 
-template <class T> void narrow(const T* in, const Batch& batch, Powers powers, T* out);
-template <class T> void widen(const T* in, const Batch& batch, Powers powers, Wide<T>* out);
+template <class T> void narrow(const T* in, const ScaledBatch& batch, Powers powers, T* out);
+template <class T> void widen(const T* in, const ScaledBatch& batch, Powers powers, Wide<T>* out);
 
 // A single complex transform in dense memory saves much of the way to these.
 void choose_powers(const Cpx* x, i64 n, Powers powers);

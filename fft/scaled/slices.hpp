@@ -7,15 +7,15 @@ namespace VFFT {
 
 // A part of a batch: some of its transforms, or of a single one some of its pieces or of their numbers.
 struct Slice {
-    Batch batch;
+    ScaledBatch batch;
     i64 transform = 0, in = 0, out = 0;  // where it begins
 };
 
-inline Slice cut(const Batch& batch, int k, int slices)
+inline Slice cut(const ScaledBatch& batch, int k, int slices)
 {
     Slice slice = {batch};
     const auto first = [=](i64 n, int part) { return n * part / slices; };
-    const auto cut_loop = [&](Batch::Loop& loop) {
+    const auto cut_loop = [&](ScaledBatch::Loop& loop) {
         const i64 begin = first(loop.n, k);
         loop.n = first(loop.n, k + 1) - begin, slice.in = begin * loop.is, slice.out = begin * loop.os;
         return begin;
@@ -30,7 +30,7 @@ inline Slice cut(const Batch& batch, int k, int slices)
 }
 
 // Calls step(slice, k) for all slices, each on a thread of its own.
-template <class Step> void each_slice(const Batch& batch, int slices, Step step)
+template <class Step> void each_slice(const ScaledBatch& batch, int slices, Step step)
 {
     if (slices == 1) return step(Slice{batch}, 0);
 #pragma omp parallel for schedule(static, 1) num_threads(slices) if (!fft_has_lost_threads())

@@ -14,7 +14,7 @@ struct Layout {
     Dimension loops[max_rank + 1] = {};  // the outermost first
     int rank = 0, transforms = -1;       // which of them runs from transform to transform
     i64 numbers = 1;
-    Batch batch = {};
+    ScaledBatch batch = {};
     bool copied = false;  // the conversions don't see the caller's layout: `batch` is that of a dense copy
 };
 
