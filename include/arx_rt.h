@@ -27,7 +27,7 @@ extern "C" {
  * capacity counts the bytes of the destination with the terminator: 1 to 2147483647. Nothing is written past it. */
 
 /* Copy and append. 0: done. 22: the destination is null. 34: the capacity is out of range. The other failures leave an
- * empty text behind. 150: the source is null, or the text to be continued has no end. 162: the result does not fit.
+ * empty text. 150: the source is null, or the text to be continued has no end. 162: the result does not fit.
  * 182: the source overlaps the result. */
 int strcpy_s(char* destination, size_t capacity, const char* source);
 int strcat_s(char* destination, size_t capacity, const char* source);
@@ -44,7 +44,7 @@ int vsnprintf_s(char* destination, size_t capacity, size_t count, const char* fo
 int snprintf_truncated_s(char* destination, size_t capacity, const char* format, ...);
 int vsnprintf_truncated_s(char* destination, size_t capacity, const char* format, va_list arguments);
 
-/* The print behind all of them: the number of characters, -1 for a wrong format, -2 for an output that was cut. */
+/* The print that all of them use: the number of characters, -1 for a wrong format, -2 for an output that was cut. */
 int SecVsnprintfImpl(char* destination, size_t capacity, const char* format, va_list arguments);
 
 /* ---- Messages on the standard error stream; both return ---- */

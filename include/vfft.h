@@ -81,7 +81,7 @@ int VFFTGetVersion(VersionRecord *record);
  * be 4 dimensions, and 4 loops around them, in double precision, 3 and 3 in the others.
  *
  * Lengths and strides: the last dimension is the innermost one, and strides and distances count elements. With howmany
- * transforms, each begins a distance behind the one before. An embed is the shape of a larger array that holds the data; null
+ * transforms, each begins a distance after the one before. An embed is the shape of a larger array that holds the data; null
  * stands for n itself.
  *
  * The spectrum of real data (r2c, c2r) is stored by half: of the last dimension only bins 0 to n/2, whose imaginary parts at 0

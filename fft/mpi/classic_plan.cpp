@@ -150,7 +150,7 @@ struct Prepared {
     i64 mine_a, mine_b;  // rows of dimension 0, and of dimension 1 in the transposed layout, that this process holds
 };
 
-// The node, and its record with the tables and room for twiddle factors behind it, in one piece.
+// The node, and its record with the tables and room for twiddle factors after it, in one piece.
 Prepared prepare(const ClassicRequest& r, const Matrix& matrix, int processes, int me, u64 factors)
 {
     Prepared p{};

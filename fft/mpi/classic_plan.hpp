@@ -43,7 +43,7 @@ struct FftMpiBinding {
 enum class Exchanges { one_dimension, there_and_back, one_way, c2r_2d, transpose };  // what is exchanged, and when
 
 struct FftMpiPlan : DistributedPart {
-    static void operator delete(void* record) { fft_internal_free(record); }  // with the tables behind it
+    static void operator delete(void* record) { fft_internal_free(record); }  // with the tables after it
 
     Exchanges exchanges;
     u32 flags;

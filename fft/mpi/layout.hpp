@@ -9,7 +9,7 @@ namespace VFFT {
 
 constexpr i64 ceil_div(i64 a, i64 b) { return (a + b - 1) / b; }
 
-// n rows over some processes: full blocks for processes 0, 1, ..., the rest for process `last`, nothing behind it.
+// n rows over some processes: full blocks for processes 0, 1, ..., the rest for process `last`, nothing after it.
 struct Slabs {
     i64 n, block;
     int last;  // -1 when there are no rows

@@ -23,7 +23,7 @@ struct FftTransposeArgs {
     int level_count;
 };
 
-// The tables of one plan, for dimension 0 (A) and dimension 1 (B), laid out in one piece of memory behind the plan record.
+// The tables of one plan, for dimension 0 (A) and dimension 1 (B), laid out in one piece of memory after the plan record.
 class FftMpiTables
 {
 public:

@@ -122,7 +122,7 @@ TEST(Start, a_file_that_cannot_be_examined_is_no_obstacle)
     close(file), close(directory);
 }
 
-// More files than any list was made for, behind a path longer than any buffer.
+// More files than any list was made for, with a path longer than any buffer.
 TEST(Start, nothing_is_too_long_or_too_many)
 {
     std::string deep = "noarch";
