@@ -31,10 +31,9 @@ INLINE svint16_t choose_exponents(Magnitudes largest, i64 length)
     return svreinterpret_s16(svadd_x(all, svsub_x(all, zeros, exponent), 22 - bits_of_length));
 }
 
-INLINE void store_down(svbool_t here, svint32_t exponents, float* down)
+INLINE svfloat32_t way_down(svint32_t exponents)
 {
-    const svint32_t biased = svsubr_x(svptrue_b32(), exponents, 127);
-    svst1(here, down, svreinterpret_f32(svlsl_x(svptrue_b32(), biased, 23)));
+    return svreinterpret_f32(svlsl_x(svptrue_b32(), svsubr_x(svptrue_b32(), exponents, 127), 23));
 }
 
 // Sets the powers of `count` transforms from t on, whose parts the lanes belong to.
@@ -46,10 +45,10 @@ template <class T> INLINE void set_powers(Magnitudes largest, i64 t, i64 count, 
     const svint16_t up = choose_exponents(largest, length);
     svst1(Sve<Real>::below(0, count * parts<T>), powers.up + t * parts<T>, up);
     if constexpr (parts<T> == 2)
-        store_down(Sve<float>::below(0, count), svasr_x(svptrue_b32(), svreinterpret_s32(up), 16), powers.down + t);
+        svst1(Sve<float>::below(0, count), powers.down + t, way_down(svasr_x(svptrue_b32(), svreinterpret_s32(up), 16)));
     else {
-        store_down(Sve<float>::below(0, count), svunpklo(up), powers.down + t);
-        store_down(Sve<float>::below(lanes, count), svunpkhi(up), powers.down + t + lanes);
+        svst1(Sve<float>::below(0, count), powers.down + t, way_down(svunpklo(up)));
+        svst1(Sve<float>::below(lanes, count), powers.down + t + lanes, way_down(svunpkhi(up)));
     }
 }
 
@@ -173,7 +172,23 @@ template <class T> void widen(const T* in, const ScaledBatch& batch, Powers powe
 }
 
 void choose_powers(const Cpx* x, i64 n, Powers powers) { choose_for_rows(x, {{}, {}, n}, n, Ends::complex, powers); }
-void widen(const Cpx* in, i64 n, Powers powers, WideCpx* out) { widen_batch(in, {{}, {}, n}, powers, out); }
+
+float narrow(const Cpx* in, i64 n, Cpx* out)
+{
+    const Real* const x = &in->re;
+    Magnitudes largest = svdup_u16(0);
+    const auto each = [=](auto step) INLINED { each_vector<Real, 2>(2 * n, step); };
+    each([&](svbool_t here, i64 k) INLINED { largest = larger(largest, here, bits(x) + k, svdup_u16(no_sign)); });
+    const svint16_t up = choose_exponents(svdup_u16(svmaxv(svptrue_b16(), largest)), n);
+    each([&](svbool_t here, i64 k) INLINED { svst1(here, &out->re + k, svscale_x(svptrue_b16(), svld1(here, x + k), up)); });
+    return svlastb(svptrue_b32(), way_down(svunpklo(up)));
+}
+
+void widen(const Cpx* in, i64 n, float factor, WideCpx* out)
+{
+    const svfloat32_t factors = svdup_f32(factor);
+    each_vector<float, 2>(n, [&](svbool_t here, i64 k) INLINED { store_wide(here, load_numbers(here, in + k), factors, out + k); });
+}
 
 template void choose_powers(const Real*, const ScaledBatch&, i64, Ends, Powers);
 template void choose_powers(const Cpx*, const ScaledBatch&, i64, Ends, Powers);

@@ -30,8 +30,10 @@ template <class T> void choose_powers(const T* x, const ScaledBatch& batch, i64 
 template <class T> void narrow(const T* in, const ScaledBatch& batch, Powers powers, T* out);
 template <class T> void widen(const T* in, const ScaledBatch& batch, Powers powers, Wide<T>* out);
 
-// A single complex transform in dense memory saves much of the way to these.
+// A single complex transform in dense memory saves much of the way to these. Short ones go there and back in two steps: the first returns
+// the factor for the second.
 void choose_powers(const Cpx* x, i64 n, Powers powers);
-void widen(const Cpx* in, i64 n, Powers powers, WideCpx* out);
+float narrow(const Cpx* in, i64 n, Cpx* out);
+void widen(const Cpx* in, i64 n, float factor, WideCpx* out);
 
 }  // namespace VFFT

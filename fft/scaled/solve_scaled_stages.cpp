@@ -30,17 +30,14 @@ void execute_scaled_chain(const FftPlan& plan, const Cpx* in, Cpx* out)
     run_scaled_chain(get_chain(plan), in, out, scratch, out, {up, &down});
 }
 
-// Numbers that are alone in their vectors are better widened together.
+// In a codelet for one transform numbers are alone in their vectors, so they are better converted together.
 void execute_scaled_codelet(const FftPlan& plan, const Cpx* in, WideCpx* out)
 {
     const i64 n = plan.dims[0].n;
-    std::int16_t up[2];
-    float down;
-    const Powers powers = {up, &down};
-    choose_powers(in, n, powers);
-    Cpx result[64];
-    run_scaled_chain(get_chain(plan), in, result, nullptr, nullptr, powers);
-    widen(result, n, powers, out);
+    Cpx numbers[64];
+    const float factor = narrow(in, n, numbers);
+    plan.get_data<DirectFn>()(numbers, numbers);
+    widen(numbers, n, factor, out);
 }
 
 void execute_scaled_neighbours(const FftPlan& plan, const Cpx* in, Cpx* out)
@@ -56,24 +53,30 @@ void execute_scaled_neighbours(const FftPlan& plan, const Cpx* in, Cpx* out)
 
 }  // namespace
 
-// The child is the ordinary transform. It isn't run, but says of which stages it would consist, so that the bits are the same.
+// Some transforms run in one codelet. Of others the child is the ordinary transform: it isn't run, but says of which stages it would
+// consist, so that the bits are the same.
 bool solve_problem_c2c_1d_scaled(FftPlan& plan)
 {
-    constexpr StageFamilies single = {&sve_first_narrow, &sve_middle, &sve_last_wide};
-    constexpr StageFamilies neighbours = {&sve_first_group_narrow, &sve_middle_group, &sve_last_group_wide},
-                            alone = {&sve_whole_wide, nullptr, nullptr};
+    constexpr StageFamilies single = {&sve_first_narrow, &sve_middle, &sve_last_wide}, whole = {&sve_whole_wide, nullptr, nullptr};
+    constexpr StageFamilies neighbours = {&sve_first_group_narrow, &sve_middle_group, &sve_last_group_wide};
     const auto [n, is, os] = plan.dims[0];
     if (plan.kind != Kind::scaled_c2c || plan.rank != 1 || n < 2 || fft_has_large_prime_factor(n)) return false;
+    Problem problem = plan;
+    const bool together = has_neighbours(problem.as(Kind::c2c, plan.sign));
+    if (together ? plan.in_place() : !plan.is_single_1d() || is != 1 || os != 1) return false;  // results may not overwrite input
+    if (const DirectFn codelet = together || n == 64 ? nullptr : sve_direct.find(n, plan.sign)) {
+        DirectFn* const data = plan.create_data<DirectFn>();
+        if (data) *data = codelet;
+        plan.install<execute_scaled_codelet>("execute_scaled_codelet");
+        return data;
+    }
     if (!fft_plan_create_children(plan, 1)) return false;
     FftPlan& ordinary = plan.children[0];
     ordinary.kind = Kind::c2c;
-    const bool together = has_neighbours(ordinary);
-    if (together ? plan.in_place() : !plan.is_single_1d() || is != 1 || os != 1) return false;  // results may not overwrite input
-    const bool one_codelet = n != 64 && (together || sve_direct.find(n, plan.sign)) && sve_whole_wide.find(n, plan.sign);
+    const bool one_codelet = together && n != 64 && sve_whole_wide.find(n, plan.sign);
     const Factors factors = one_codelet ? Factors{1, {u64(n)}} : fft_factor_c2c(ordinary, n);
-    if (!fft_stage_list_build(ordinary, !together ? single : one_codelet ? alone : neighbours, factors)) return false;
+    if (!fft_stage_list_build(ordinary, !together ? single : one_codelet ? whole : neighbours, factors)) return false;
     if (together) plan.install<execute_scaled_neighbours>("execute_scaled_neighbours");
-    else if (one_codelet) plan.install<execute_scaled_codelet>("execute_scaled_codelet");
     else plan.install<execute_scaled_chain>("execute_scaled_chain");
     return plan.create_work((together ? (2 * n + 2) * plan.howmany[0].n : n) * sizeof(Cpx));
 }
