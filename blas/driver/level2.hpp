@@ -16,8 +16,6 @@ template <class T> bool multiplies_apart(Op op, const Columns<const T>& a)
 }
 // x = op(A)^-1 x
 template <class T> void solve(Op op, Diagonal diagonal, const Columns<const T>& a, T* x);
-// The same for few equations in full storage.
-void solve_small(Op op, Diagonal diagonal, const Columns<const double>& a, double* x);
 
 // ---- Symmetric and Hermitian matrices: one triangle is read or written ----
 

@@ -17,6 +17,10 @@ namespace {
 
 constexpr int64_t block = 64;  // columns. The order of additions follows from it.
 
+// So many equations in double precision are solved without blocks, each as one chain of operations. If the matrix is transposed, the
+// border is where that takes as many cycles as sums over 256-bit vectors do; else it would pay for larger ones too.
+constexpr int64_t few_equations = 89;
+
 bool multiplies_forward(Op op, Triangle triangle) { return (triangle == Triangle::upper) != transposed(op); }
 
 template <class T> void multiply_columns(Op op, Diagonal diagonal, const Columns<const T>& a, T* x)
@@ -141,6 +145,16 @@ template <int count> void solve_next(const Equations& e, int64_t i, bool latest_
     }
 }
 
+// Few equations in full storage.
+void solve_few(Op op, Diagonal diagonal, const Columns<const double>& a, double* x)
+{
+    const Equations e{column_sweep(!multiplies_forward(op, a.triangle), diagonal, a, x)};
+    if (!transposed(op)) return kernel::solve_by_fours(e);
+    int64_t i = 0;
+    for (; i + 4 <= e.n; i += 4) solve_next<4>(e, i);
+    for (; i < e.n; ++i) solve_next<1>(e, i, !a.upper());
+}
+
 }  // namespace
 
 template <class T> void multiply(Op op, Diagonal diagonal, const Columns<const T>& a, T* x, T* work)
@@ -160,6 +174,8 @@ template <class T> void multiply(Op op, Diagonal diagonal, const Columns<const T
 
 template <class T> void solve(Op op, Diagonal diagonal, const Columns<const T>& a, T* x)
 {
+    if constexpr (std::is_same_v<T, double>)
+        if (a.storage == Storage::full && a.n <= few_equations) return solve_few(op, diagonal, a, x);
     const bool forward = !multiplies_forward(op, a.triangle);
     const bool short_columns = a.storage == Storage::band && forward && a.has_short_columns();
     if constexpr (!is_complex<T>)
@@ -173,15 +189,6 @@ template <class T> void solve(Op op, Diagonal diagonal, const Columns<const T>& 
     };
     if (a.storage == Storage::full && a.n > block) by_blocks(op, a, x, block, forward, !transposed(op), from_real<T>(-1), sweep);
     else sweep(a, x);
-}
-
-void solve_small(Op op, Diagonal diagonal, const Columns<const double>& a, double* x)
-{
-    const Equations e{column_sweep(!multiplies_forward(op, a.triangle), diagonal, a, x)};
-    if (!transposed(op)) return kernel::solve_by_fours(e);
-    int64_t i = 0;
-    for (; i + 4 <= e.n; i += 4) solve_next<4>(e, i);
-    for (; i < e.n; ++i) solve_next<1>(e, i, !a.upper());
 }
 
 #define INSTANTIATE(T)                                                     \

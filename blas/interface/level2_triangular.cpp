@@ -31,6 +31,12 @@ void write_line(const CallLog& log, const char* algorithm, bool solves, bool idl
     }
 }
 
+// Whether the log calls a system small. Nothing else follows from it.
+template <class T, bool solves> bool is_logged_as_small(const Matrix& a)
+{
+    return solves && std::is_same_v<T, double> && a.storage == Storage::full && a.n <= 89;
+}
+
 template <class T, bool solves> void triangular(const char* entry, Matrix a, int operation, int diagonal, void* x, int incx)
 {
     a.triangle = by_columns(a.layout, a.triangle);
@@ -46,18 +52,14 @@ template <class T, bool solves> void triangular(const char* entry, Matrix a, int
 
     const Op op = Op(operation);
     const auto columns = a.columns<const T>();
-    if constexpr (solves && std::is_same_v<T, double>)
-        if (a.storage == Storage::full && a.n <= 89) {
-            const auto solve = [=](T* x, T*) { driver::solve_small(op, Diagonal(diagonal), columns, x); };
-            on_unit_strides<T>(0, solve, output<T>(x, a.n, incx));  // copies fit the stack
-            return call.end("SMALL");
-        }
     const int64_t apart = !solves && driver::multiplies_apart(op, columns) ? a.n : 0;
     const auto work = [=](T* x, T* free) {
         if constexpr (solves) driver::solve(op, Diagonal(diagonal), columns, x);
         else driver::multiply(op, Diagonal(diagonal), columns, x, free);
     };
-    call.done(on_unit_strides<T>(apart, work, output<T>(x, a.n, incx)));
+    const bool had_memory = on_unit_strides<T>(apart, work, output<T>(x, a.n, incx));
+    if (had_memory && is_logged_as_small<T, solves>(a)) call.end("SMALL");
+    else call.done(had_memory);
 }
 
 }  // namespace

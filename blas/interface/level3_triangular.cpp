@@ -22,21 +22,22 @@ struct Problem {
 
 // The size from which on the log calls a product large, by side, operation, triangle and diagonal. Nothing else follows from it.
 using ByOptions = uint16_t[2][4][4];
-template <class T> constexpr ByOptions packed_from = {{{100, 100, 100, 100}, {100, 100, 100, 100}}, {{87, 87, 87, 87}, {87, 87, 87, 87}}};
-template <>
-constexpr ByOptions packed_from<double> = {{{310, 310, 100, 100}, {100, 100, 326, 326}}, {{100, 100, 100, 100}, {100, 100, 100, 100}}};
-template <>
-constexpr ByOptions packed_from<Complex<float>> = {{{303, 295, 303, 303}, {319, 319, 327, 327}, {303, 295, 303, 303}, {319, 327, 287, 295}},
+template <class T>
+constexpr ByOptions logged_as_large_from = {{{100, 100, 100, 100}, {100, 100, 100, 100}}, {{87, 87, 87, 87}, {87, 87, 87, 87}}};
+template <> constexpr ByOptions logged_as_large_from<double> = {
+    {{310, 310, 100, 100}, {100, 100, 326, 326}}, {{100, 100, 100, 100}, {100, 100, 100, 100}}};
+template <> constexpr ByOptions logged_as_large_from<Complex<float>> = {
+    {{303, 295, 303, 303}, {319, 319, 327, 327}, {303, 295, 303, 303}, {319, 327, 287, 295}},
     {{116, 116, 122, 122}, {116, 116, 136, 116}, {116, 116, 122, 122}, {116, 116, 138, 138}}};
-template <> constexpr ByOptions packed_from<Complex<double>> = {
+template <> constexpr ByOptions logged_as_large_from<Complex<double>> = {
     {{369, 369, 369, 369}, {369, 305, 369, 291}, {369, 369, 369, 369}, {369, 316, 369, 294}},
     {{189, 189, 205, 205}, {205, 189, 189, 189}, {189, 189, 205, 205}, {205, 205, 195, 195}}};
 
 // Whether the log calls a problem small.
-template <class T, bool solves> INLINE bool is_small(const Problem& p)
+template <class T, bool solves> INLINE bool is_logged_as_small(const Problem& p)
 {
     if (solves) return std::is_same_v<T, double> && p.m + p.n <= 100;
-    return std::max(p.m, p.n) < packed_from<T>[p.side][p.operation][2 * p.triangle + p.diagonal];
+    return std::max(p.m, p.n) < logged_as_large_from<T>[p.side][p.operation][2 * p.triangle + p.diagonal];
 }
 
 template <class T, bool solves> INLINE bool run(const Problem& p)
@@ -64,7 +65,7 @@ template <class T, bool solves> INLINE void triangular(const char* entry, CBLAS_
     if (parameter >= 0) return report(entry, parameter);
     if (p.m == 0 || p.n == 0 || !given(p.alpha, p.a, p.b)) return call.idle();
     const bool had_memory = run<T, solves>(p);
-    if (had_memory && call.is_logged() && is_small<T, solves>(p)) return call.end("SMALL");
+    if (had_memory && call.is_logged() && is_logged_as_small<T, solves>(p)) return call.end("SMALL");
     call.done(had_memory);
     if (!had_memory) std::fputs("trsm main thread buffer still null after L3_ALLOCATE_BUFFER!\n", stderr);  // of products too
 }

@@ -124,7 +124,7 @@ TEST(Level2Rounding, SmallSystems)
         for (const Triangle triangle : {Triangle::upper, Triangle::lower}) {
             const bool forward = (triangle == Triangle::upper) == transposed(op);
             kit::Guarded<double> x(b), wanted(b);
-            driver::solve_small(op, Diagonal::stored, driver::columns<const double>(driver::Storage::full, triangle, n, 0, a, n), x);
+            driver::solve(op, Diagonal::stored, driver::columns<const double>(driver::Storage::full, triangle, n, 0, a, n), x.data());
             for (int k = 0; k < n; ++k) {
                 const auto nth = [&](int k) { return forward ? k : n - 1 - k; };
                 const bool turned = transposed(op) && triangle == Triangle::lower && k >= n / 4 * 4;
@@ -143,7 +143,7 @@ TEST(Level2Rounding, SmallSystems)
 // finish six columns first, and add all of them in the order of memory.
 template <class R> void expect_triangles(bool solves, Triangle triangle)
 {
-    const int n = 63, group = solves && sizeof(R) == 8 ? 6 : 1;
+    const int group = solves && sizeof(R) == 8 ? 6 : 1, n = group > 1 ? 99 : 63;  // small systems in double go another way
     auto a = fractions<R>(n * n, 7);
     const auto b = fractions<R>(n, 8);
     for (const int zero : {0, 31, 62}) {
