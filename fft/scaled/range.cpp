@@ -75,24 +75,42 @@ template <class T> void choose_for_neighbours(const T* x, const ScaledBatch& bat
     });
 }
 
-template <class T> INLINE void choose_for_rows(const T* x, const ScaledBatch& batch, i64 length, Ends ends, Powers powers)
+// The largest one of a row's pieces, which lie `apart`, from element `first` on. Element 0 counts too.
+INLINE Bits find_largest(const Bits* piece, i64 first, i64 end, i64 pieces, i64 apart)
 {
-    const i64 lanes = svcnth(), first = ends == Ends::real ? 2 : 0, end = ends == Ends::real ? length + 1 : batch.piece * parts<T>;
+    const i64 lanes = svcnth();
+    const svbool_t all = svptrue_b16();
     const Magnitudes mask = svdup_u16(no_sign);
-    for (i64 t = 0; t < batch.transforms.n; ++t)
-        registers<Magnitudes, 4>([&](auto most) INLINED {
-            const Bits* piece = bits(x + t * batch.transforms.is);
-            unroll<4>([&](auto v) INLINED { most[v] = svdup_u16(*piece & no_sign); });
-            for (i64 j = 0; j < batch.pieces.n; ++j, piece += batch.pieces.is * parts<T>) {
-                i64 k = first;
+    Magnitudes largest = svdup_u16(*piece & no_sign);
+    for (i64 j = 0; j < pieces; ++j, piece += apart) {
+        i64 k = first;
+        if (k + 4 * lanes <= end)
+            registers<Magnitudes, 4>([&](auto most) INLINED {
+                unroll<4>([&](auto v) INLINED { most[v] = largest; });
                 for (; k + 4 * lanes <= end; k += 4 * lanes)
-                    unroll<4>([&](auto v) INLINED { most[v] = larger(most[v], svptrue_b16(), piece + k + v * lanes, mask); });
-                for (; k < end; k += lanes) most[0] = larger(most[0], Sve<Real>::below(k, end), piece + k, mask);
-            }
-            const svbool_t all = svptrue_b16();
-            const Bits largest = svmaxv(all, svmax_x(all, svmax_x(all, most[0], most[1]), svmax_x(all, most[2], most[3])));
-            set_powers<T>(svdup_u16(largest), t, 1, length, powers);
-        });
+                    unroll<4>([&](auto v) INLINED { most[v] = larger(most[v], all, piece + k + v * lanes, mask); });
+                largest = svmax_x(all, svmax_x(all, most[0], most[1]), svmax_x(all, most[2], most[3]));
+            });
+        for (; k < end; k += lanes) largest = larger(largest, Sve<Real>::below(k, end), piece + k, mask);
+    }
+    return svmaxv(all, largest);
+}
+
+// Where the powers will be, the largest numbers wait until there is one for each lane.
+template <class T> void choose_for_rows(const T* x, const ScaledBatch& batch, i64 length, Ends ends, Powers powers)
+{
+    const auto [rows, pieces, piece] = batch;
+    const i64 first = ends == Ends::real ? 2 : 0, end = ends == Ends::real ? length + 1 : piece * parts<T>;
+    Bits* const largest = reinterpret_cast<Bits*>(powers.up);
+    for (i64 t = 0; t < rows.n; ++t, x += rows.is) {
+        const Bits here = find_largest(bits(x), first, end, pieces.n, pieces.is * parts<T>);
+        unroll<parts<T>>([&](auto part) INLINED { largest[t * parts<T> + part] = here; });
+    }
+    const i64 together = svcnth() / parts<T>;
+    for (i64 t = 0; t < rows.n; t += together) {
+        const svbool_t here = Sve<Real>::below(t * parts<T>, rows.n * parts<T>);
+        set_powers<T>(svld1(here, largest + t * parts<T>), t, rows.n - t, length, powers);
+    }
 }
 
 // ---- The way in and out ----
@@ -114,13 +132,17 @@ template <class Lane, class Power, class Step> INLINE void each_vector(const Sca
                     unroll<V>([&](auto v) INLINED { step(here, i + v * lanes, o + v * lanes, power[v]); });
             });
         });
+    else if (pieces.n == 1 && piece * width <= 4 * lanes)  // the first vector of all of them, then the next one
+        for (i64 k = 0; k < piece * width; k += lanes) {
+            const svbool_t here = Sve<Lane>::below(k, piece * width);
+            for (i64 t = 0, i = k, o = k; t < transforms.n; ++t, i += transforms.is * width, o += transforms.os * width)
+                step(here, i, o, repeat(powers[t * width]));
+        }
     else
-        for (i64 t = 0; t < transforms.n; ++t) {
+        for (i64 t = 0, in = 0, out = 0; t < transforms.n; ++t, in += transforms.is * width, out += transforms.os * width) {
             const auto power = repeat(powers[t * width]);
-            for (i64 j = 0; j < pieces.n; ++j) {
-                const i64 i = (t * transforms.is + j * pieces.is) * width, o = (t * transforms.os + j * pieces.os) * width;
+            for (i64 j = 0, i = in, o = out; j < pieces.n; ++j, i += pieces.is * width, o += pieces.os * width)
                 each_vector<Lane>(piece * width, [&](svbool_t here, i64 k) INLINED { step(here, i + k, o + k, power); });
-            }
         }
 }
 
@@ -171,7 +193,10 @@ template <class T> void widen(const T* in, const ScaledBatch& batch, Powers powe
     widen_batch(in, batch, powers, out);
 }
 
-void choose_powers(const Cpx* x, i64 n, Powers powers) { choose_for_rows(x, {{}, {}, n}, n, Ends::complex, powers); }
+void choose_powers(const Cpx* x, i64 n, Powers powers)
+{
+    set_powers<Cpx>(svdup_u16(find_largest(bits(x), 0, 2 * n, 1, 0)), 0, 1, n, powers);
+}
 
 float narrow(const Cpx* in, i64 n, Cpx* out)
 {
