@@ -1,6 +1,7 @@
 // Hartley transforms of a prime length p, for which there are no codelets, and through them real transforms. The sums of
 // x[j] (cos + sin)(2 pi j k / p) are a real convolution if j and k run through the powers of a root modulo p: half the work of a
 // complex one.
+#include <bit>
 #include <cstring>
 
 #include "fft/codelets/passes/pointwise.hpp"
@@ -47,21 +48,21 @@ void prepare(const FftPlan& plan, Hartley& data, RealPlace* places, Cpx* kernel)
 {
     const i64 p = plan.dims[0].n, others = p - 1, root = fft_find_root(p);
     RealPlace *const from = places, *const to = places + others;
-    constexpr bool divided_before = by_precision(true, true, false);  // by the length: halves would have no digits left
-    const double length = double(data.length);
+    // The kernel is divided by the length: by the power of two in it only after its transform, as halves so small have no digits left. That
+    // changes no digit in any precision.
+    const double power_of_two = std::bit_floor(u64(data.length)), rest = double(data.length) / power_of_two;
     Real* const x = static_cast<Real*>(plan.work);
     const Roots roots(p);
     for (i64 k = 0, power = 1; k < others; ++k, power = multiply_modulo(power, root, p)) {
         const Cpx angle = roots(power);
-        const Real value = Real((double(angle.re) + double(angle.im)) / (divided_before ? length : 1));
+        const Real value = Real((double(angle.re) + double(angle.im)) / rest);
         const i64 back = k ? others - k : 0;
         from[k] = to[back] = power;
         x[back] = value;
         if (data.length > others && k) x[data.length - k] = value;
     }
     plan.children[0].run(x, kernel);
-    if constexpr (!divided_before)
-        for (i64 k = 0; k <= data.length / 2; ++k) kernel[k] = {Real(kernel[k].re / length), Real(kernel[k].im / length)};
+    for (i64 k = 0; k <= data.length / 2; ++k) kernel[k] = {Real(kernel[k].re / power_of_two), Real(kernel[k].im / power_of_two)};
     data.from = from, data.to = to, data.kernel = kernel;
 }
 

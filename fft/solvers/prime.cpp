@@ -23,9 +23,9 @@ struct Definition : OddLength {
     double count_instructions() const
     {
         const i64 p = 2 * half + 1;
-        constexpr i64 bytes = sizeof(Real), lanes = 32 / bytes, of_group = by_precision(24, 24, 28);
+        constexpr i64 bytes = sizeof(Real), lanes = 32 / bytes;
         const i64 vectors = (p / 2 + lanes) / lanes, blocks = (vectors + 5) / 6, groups = (p / 2 + group - 1) / group;
-        return p > 255 ? INFINITY : double(groups * (of_group * vectors + (10 + 4 * bytes) * blocks) + (38 + bytes) * vectors);
+        return p > 255 ? INFINITY : double(groups * (24 * vectors + (10 + 4 * bytes) * blocks) + (38 + bytes) * vectors);
     }
 
     Definition(i64 p, i64) : OddLength{p / 2, nullptr, nullptr, nullptr} {}
