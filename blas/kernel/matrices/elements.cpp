@@ -1,15 +1,14 @@
 // Columns of C, made of the columns of its operands.
 //
 // Formulas take operands that lie in memory as C does. Any other one, transposed or conjugated, is copied first, block by block into a
-// buffer that stays in the first cache. Such a copy takes squares of 4 x 4 elements through registers: gathered loads would cost a load
-// for every element.
+// buffer that stays in the first cache.
 #include "blas/kernel/matrices/elements.hpp"
 
 #include <algorithm>
 #include <utility>
 
 #include "blas/kernel/matrices/panel_copy.hpp"
-#include "simd/transpose_neon.hpp"
+#include "blas/kernel/matrices/rectangle.hpp"
 
 namespace blas::kernel {
 namespace {
@@ -35,83 +34,13 @@ template <class T, class Formula, class... X>
     for (int64_t j = 0; j < n; ++j) for_each_vector<T>(m, put, reals(c + j * ldc), reals(x.first + j * x.ld)...);
 }
 
-// ---- Copies of any operand ----
-
-INLINE float32x4_t load_quad(const float* x) { return vld1q_f32(x); }
-INLINE float64x2_t load_quad(const double* x) { return vld1q_f64(x); }
-INLINE float16x8_t load_quad(const Fp16* x) { return vld1q_f16(x); }
-INLINE void store_quad(float* x, float32x4_t v) { vst1q_f32(x, v); }
-INLINE void store_quad(double* x, float64x2_t v) { vst1q_f64(x, v); }
-INLINE void store_quad(Fp16* x, float16x8_t v) { vst1q_f16(x, v); }
-
-// The bits that a conjugate has changed, in 16 bytes.
-template <class T> INLINE uint32x4_t changed_signs(bool conjugate)
-{
-    T all[16 / sizeof(T)] = {};
-    if constexpr (is_complex<T>)
-        for (T& element : all) element.im = conjugate ? -0.0 : 0.0;
-    return uint32x4_t(load_quad(reals(all)));
-}
-
-// Four elements of each of four lines become four columns. All addresses move on.
-template <class T> INLINE void copy_square(uint32x4_t signs, const T* (&lines)[4], T*& y, int64_t ldy)
-{
-    constexpr int side = 16 / sizeof(T), count = 4 / side;  // made of count x count squares that fit registers
-    using Bits = std::conditional_t<side == 4, float32x4_t, float64x2_t>;
-    using Reals = decltype(load_quad(reals(y)));
-    Bits squares[count][count][side];
-    unroll<4>([&](auto i) INLINED {
-        unroll<count>([&](auto j) INLINED {
-            const auto line = load_quad(reals(lines[i] + j * side));
-            squares[i / side][j][i % side] = is_complex<T> ? Bits(uint32x4_t(line) ^ signs) : Bits(line);
-        });
-        lines[i] += 4;
-    });
-    unroll<count * count>([&](auto i) INLINED {
-        if constexpr (side > 1) ::transpose(squares[i / count][i % count]);
-    });
-    unroll<4>([&](auto j) INLINED {
-        T* column = y + j * ldy;
-        if (count > 1) asm("" : "+r"(column));  // neighbours are stored in pairs if their address is in a register
-        unroll<count>([&](auto i) INLINED { store_quad(reals(column + i * side), Reals(squares[i][j / side][j % side])); });
-    });
-    y += 4 * ldy;
-}
-
-template <class T> constexpr int64_t strip = 256 / sizeof(T);  // columns, which are whole lines of the cache in x
-
-template <class T> void copy_transposed(int64_t m, int64_t n, const Operand<T>& x, T* y, int64_t ldy)
-{
-    const T* const start = x.first;
-    const int64_t ldx = x.lane_stride;
-    if (m < 4 || n < 4) {
-        for (int64_t j = 0; j < n; ++j)
-            for (int64_t i = 0; i < m; ++i) y[i + j * ldy] = conjugate_if(x.conjugate, start[j + i * ldx]);
-        return;
-    }
-    const uint32x4_t signs = changed_signs<T>(x.conjugate);
-    for (int64_t first = 0; first < n; first += strip<T>)
-        for (int64_t i = 0; i < m; i += 4) {
-            const int64_t row = std::min(i, m - 4);  // the last squares overlap those before them
-            const T* lines[4];
-            unroll<4>([&](auto k) INLINED { lines[k] = start + first + (row + k) * ldx; });
-            T* column = y + row + first * ldy;
-            int64_t rest = std::min(strip<T>, n - first);
-            for (; rest >= 4; rest -= 4) copy_square(signs, lines, column, ldy);
-            if (rest == 0) continue;
-            unroll<4>([&](auto k) INLINED { lines[k] -= 4 - rest; });
-            column -= (4 - rest) * ldy;
-            copy_square(signs, lines, column, ldy);
-        }
-}
-
 // C = X, every bit but the signs of conjugates.
 template <class T> void copy(int64_t m, int64_t n, const Operand<T>& x, T* c, int64_t ldc)
 {
     const auto same = [](auto, auto, auto x) INLINED { return x; };
     const auto conjugate = [](auto, auto, auto x) INLINED { return negate<T>(negated_places<T>(true), x); };
     const Columns<T> columns{x.first, x.step_stride};
-    if (x.lane_stride != 1) copy_transposed(m, n, x, c, ldc);
+    if (x.lane_stride != 1) copy_transposed(n, m, x, c, ldc);
     else if (is_complex<T> && x.conjugate) for_each_element(m, n, c, ldc, {}, conjugate, columns);
     else for_each_element(m, n, c, ldc, {}, same, columns);
 }
@@ -120,6 +49,7 @@ template <class T> void copy(int64_t m, int64_t n, const Operand<T>& x, T* c, in
 
 template <class T> bool lies_like_c(const Operand<T>& x) { return x.lane_stride == 1 && !(is_complex<T> && x.conjugate); }
 
+template <class T> constexpr int64_t strip = 256 / sizeof(T);           // columns, which are whole lines of the cache in a transposed x
 constexpr int64_t height = 64;                                          // of a block with strip<T> columns
 template <class T> constexpr int64_t block = 256 * height / sizeof(T);  // its elements
 
@@ -214,21 +144,56 @@ template <class T> void divide_elements(int64_t m, int64_t n, T alpha, const Ope
     else combine(m, n, c, ldc, {alpha}, scaled, x, y);
 }
 
-// A block and its mirror image are both in buffers before either is written.
+// ---- In place ----
+
+namespace {
+
+// alpha x for the elements x in a register, rounded as product() does it.
+INLINE float32x4_t scaled(float alpha, float32x4_t x) { return x * alpha; }
+INLINE float32x4_t scaled(double alpha, float32x4_t x) { return float32x4_t(float64x2_t(x) * alpha); }
+INLINE float32x4_t scaled(Complex<float> alpha, float32x4_t x)
+{
+    const float32x4_t factor{alpha.re, alpha.im, alpha.re, alpha.im}, turned{-alpha.im, alpha.re, -alpha.im, alpha.re};
+    return vfmaq_f32(vfmaq_f32(float32x4_t{}, vtrn1q_f32(x, x), factor), vtrn2q_f32(x, x), turned);
+}
+INLINE float32x4_t scaled(Complex<double> alpha, float32x4_t x)
+{
+    const float64x2_t factor{alpha.re, alpha.im}, turned{-alpha.im, alpha.re}, number = float64x2_t(x);
+    return float32x4_t(vfmaq_laneq_f64(vfmaq_laneq_f64(float64x2_t{}, factor, number, 0), turned, number, 1));
+}
+
+// A rectangle below the diagonal, of which columns are lines, and its mirror image change places.
+template <int width, int length, class T, class F> INLINE void exchange(T* below, T* beside, int64_t lda, F change)
+{
+    const T* const columns[] = {below, below + lda, below + 2 * lda, below + 3 * lda};
+    const Rectangle<T, width, length> first(columns, change);
+    if (below == beside) return first.store(below, lda);
+    const T* const rows[] = {beside, beside + lda, beside + 2 * lda, beside + 3 * lda};
+    const Rectangle<T, length, width> second(rows, change);
+    first.store(beside, lda), second.store(below, lda);
+}
+
+}  // namespace
+
+// Blocks, so that the lines of the cache that hold some rows stay there until all of their elements have moved.
 template <class T> void transpose(int64_t n, T alpha, bool conjugate, T* a, int64_t lda)
 {
-    constexpr int64_t side = sizeof(T) > 8 ? 16 : 32;
-    const auto scale = [](auto a, auto, auto x) INLINED { return product<T>(x, a); };
-    alignas(64) T first[side * side], second[side * side];
-    for (int64_t j = 0; j < n; j += side)
-        for (int64_t i = j; i < n; i += side) {
-            const int64_t rows = std::min(side, n - i), columns = std::min(side, n - j);
-            T *const below = a + i + j * lda, *const beside = a + j + i * lda;
-            copy(columns, rows, {below, lda, 1, conjugate}, first, columns);
-            copy(rows, columns, {beside, lda, 1, conjugate}, second, rows);
-            for_each_element(columns, rows, beside, lda, {alpha}, scale, Columns<T>{first, columns});
-            for_each_element(rows, columns, below, lda, {alpha}, scale, Columns<T>{second, rows});
-        }
+    constexpr int64_t side = 128;
+    const auto change = [alpha, turn = conjugation<T>(conjugate)](float32x4_t x) INLINED { return scaled(alpha, turn(x)); };
+    for (int64_t block = 0; block < n; block += side)
+        for (int64_t row = block; row < n; row += side)
+            for (int64_t j = block; j < std::min(n, block + side); j += 4) {
+                int64_t i = std::max(row, j);
+                const int64_t end = std::min(n, row + side);
+                T *below = a + i + j * lda, *beside = a + j + i * lda;
+                for (; i + 4 <= end; i += 4, below += 4, beside += 4 * lda) exchange<4, 4>(below, beside, lda, change);
+                unroll<3>([&](auto k) INLINED {
+                    constexpr int few = k + 1;
+                    if (end - i != few) return;
+                    if (i > j) exchange<4, few>(below, beside, lda, change);
+                    else exchange<few, few>(below, beside, lda, change);
+                });
+            }
 }
 
 #define INSTANTIATE(T)                                                                                       \

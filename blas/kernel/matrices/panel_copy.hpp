@@ -1,11 +1,12 @@
 // The one copy from which all packing is made: some steps of one panel.
 //
-// Where the lanes of a step are neighbours in memory, a step is copied with vector loads and stores. Where the steps of a lane
-// are, vectors of steps are loaded and scattered over the panel: unlike those of a gather from the matrix, the distances there
-// are short whatever the leading dimension is.
+// Where the lanes of a step are neighbours in memory, a step is copied with vector loads and stores. Where the steps of a lane are, the
+// copy transposes. Elements that are packed as something else are loaded as vectors of steps then and scattered over the panel: unlike
+// those of a gather from the matrix, the distances there are short whatever the leading dimension is.
 #pragma once
 #include "blas/kernel/matrices/pack.hpp"
 #include "blas/kernel/matrices/panel.hpp"
+#include "blas/kernel/matrices/transposed_copy.hpp"
 #include "blas/kernel/vectors/formula.hpp"
 #include "blas/kernel/vectors/reciprocal.hpp"
 
@@ -118,6 +119,7 @@ template <class T, class X> INLINE void copy_panel(int64_t steps, int64_t width,
         });
         return;
     }
+    if constexpr (std::is_same_v<X, Operand<T>> && sizeof(Real<T>) >= 4) return copy_transposed(steps, width, x, panel, distance);
     using S = Scattered<T>;
     const int64_t vector = S::lanes() / parts<T>;
     for (; steps >= 4 * vector; steps -= 4 * vector, x.first += 4 * vector, panel += 4 * vector * distance)

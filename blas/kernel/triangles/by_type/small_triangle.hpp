@@ -116,14 +116,9 @@ template <class T> void from_left(const SmallTriangle<T>& p)
     for (int64_t column = 0, lanes; column < p.n; column += lanes) {
         lanes = std::min(most, p.n - column);
         T* const b = p.b + column * p.ldb;
-        copy_panel(p.m, lanes, Operand<T>{b, p.ldb, 1, false}, x);
+        copy_transposed(p.m, lanes, {b, p.ldb, 1, false}, x, lanes);
         finish<T>({lanes, p.m, x, lanes, p.solves, p.a.ahead, p.alpha}, p.a);
-        const auto place = places(T(), lanes);
-        for (int64_t row = 0; row < p.m; row += per_vector<T>()) {
-            const svbool_t here = Sve<Real<T>>::below(row * parts<T>, p.m * parts<T>);
-            for (int64_t i = 0; i < lanes; ++i)
-                svst1(here, reals(b + row + i * p.ldb), svld1_gather_index(here, reals(x + row * lanes + i), place));
-        }
+        copy_transposed(lanes, p.m, {x, lanes, 1, false}, b, p.ldb);
     }
 }
 
