@@ -8,12 +8,10 @@ namespace VFFT {
 template <int R, Direction D> void NeonCodelets<R, D>::direct(Cpx* out, const Cpx* in)
 {
     constexpr Form form = R == 8 ? Form::rounded : Form::fused;
-    if constexpr (R > 16) run_single<R, Twiddles::none, form>(D, {1, 1, {1}, {1}}, in, out);
-    else
-        with_factors<Pair, R>(D, [&](auto factors) INLINED {
-            transform<R, form, One>([&](auto k) INLINED { return load<One>(in + k); }, factors,
-                [&](auto k, One y) INLINED { store(out + (D == Direction::forward ? k : (R - k) % R), y); });
-        });
+    with_factors<Pair, R>(D, [&](auto factors) INLINED {
+        transform<R, form, One>([&](auto k) INLINED { return load<One>(in + k); }, factors,
+            [&](auto k, One y) INLINED { store(out + (D == Direction::forward ? k : (R - k) % R), y); });
+    });
 }
 
 template <int R, Direction D> void NeonCodelets<R, D>::direct_strided(Cpx* out, const Cpx* in, i64 is, i64 os)
