@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "fft/codelets/passes/interleave.hpp"
+#include "fft/codelets/real/codelets.hpp"
 #include "fft/core/search.hpp"
 
 namespace VFFT {
@@ -126,6 +127,12 @@ bool fft_is_prime(u64 n)
     return true;
 }
 
+bool has_odd_real_chain(i64 n)
+{
+    constexpr std::uint8_t small_primes[] = {3, 5, 7, 11, 13};
+    return n <= longest_real_chain && fft_strip_factors(n, small_primes) <= 37 && !fft_is_prime(n);
+}
+
 i64 fft_find_root(i64 p)
 {
     const auto power = [=](i64 a, i64 exponent) {
@@ -157,24 +164,34 @@ bool has_neighbours(const Problem& problem)
            !fft_has_large_prime_factor(problem.dims[0].n);
 }
 
+namespace {
+
+// Which batches are worth moving together: of so many members at least, and of these lengths.
+struct Together {
+    i64 fewest, shortest, longest;
+
+    bool suits(i64 howmany, i64 n) const { return howmany >= fewest && n >= shortest && n <= longest && !fft_has_large_prime_factor(n); }
+};
+constexpr Together never = {0, 1, 0};
+
 // With neighbours on one side, all but the shortest transforms are worth the move on the other. From rows to rows it takes two, which pay
-// where a chain for one transform fills its vectors badly. Real rows have a way of their own.
-bool goes_together(const Problem& problem)
+// where a chain for one transform fills its vectors badly: never in double precision. Reals with gaps between them would be copied anyway,
+// those without have a way of their own, and so have short ones.
+Together choose_together(const Problem& problem)
 {
-    const auto [n, is, os] = problem.dims[0];
-    const auto [howmany, in_distance, out_distance] = problem.howmany[0];
+    const Dimension &elements = problem.dims[0], &members = problem.howmany[0];
     const Kind kind = unscaled(problem.kind);
-    if ((kind != Kind::c2c && kind != Kind::r2c && kind != Kind::c2r) || problem.split || !problem.is_batch_1d() ||
-        howmany < fewest_together)
-        return false;
-    const bool moves_in = in_distance != 1, moves_out = out_distance != 1;
-    if (!moves_in && !moves_out) return false;
-    constexpr i64 shortest = 8, longest = 4096, shortest_of_two = by_precision(101, 33, 2), longest_of_two = 100;
-    const bool real_rows = kind != Kind::c2c && is == 1 && os == 1;
-    const bool is_worth_it =
-        moves_in && moves_out ? n >= shortest_of_two && n <= longest_of_two && !real_rows : n >= shortest && n <= longest;
-    return is_worth_it && !fft_has_large_prime_factor(n);
+    const bool complex = kind == Kind::c2c, real = kind == Kind::r2c || kind == Kind::c2r;
+    if ((!complex && !real) || problem.split || !problem.is_batch_1d() || (members.is == 1 && members.os == 1)) return never;
+    if (members.is == 1 || members.os == 1) return {fewest_together, 8, 4096};
+    if (complex) return by_precision<Together>(never, {fewest_together, 33, 100}, {fewest_together, 2, 100});
+    const bool has_gaps = elements.is != 1 || elements.os != 1;
+    return has_gaps && !suits_real_codelet(elements.n) ? Together{16, 2, 256} : never;
 }
+
+}  // namespace
+
+bool goes_together(const Problem& problem) { return choose_together(problem).suits(problem.howmany[0].n, problem.dims[0].n); }
 
 // A member alone goes another way than among others. So do two or three that could be moved together or whose reals lie side by side, and
 // short rows of reals that are too few to be interleaved.
@@ -182,7 +199,7 @@ i64 fewest_members(const Problem& batch)
 {
     const Kind kind = unscaled(batch.kind);
     const bool has_half_spectra = kind == Kind::r2c || kind == Kind::c2r;
-    if (goes_together(batch)) return fewest_together;
+    if (goes_together(batch)) return choose_together(batch).fewest;
     if (!has_half_spectra) return 2;
     if (batch.howmany[0].is == 1 && batch.howmany[0].os == 1) return 4;
     return batch.rank == 1 && batch.dims[0].n <= longest_interleaved ? interleaved : 2;

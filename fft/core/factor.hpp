@@ -27,6 +27,10 @@ u64 fft_strip_factors(u64 n, std::span<const std::uint8_t> radices);
 bool fft_has_large_prime_factor(u64 n);  // one above 37: there are no codelets for it
 bool fft_is_prime(u64 n);                // 0 and 1 count as prime
 
+// Whether reals of an odd length have a chain of stages that are made for them. Only its first radix may have a prime factor above 13.
+constexpr i64 longest_real_chain = 32768;  // others are better off as complex ones, which are made for the caches
+bool has_odd_real_chain(i64 n);
+
 // The smallest number whose powers modulo a prime p are all numbers from 1 to p-1, and products modulo p.
 i64 fft_find_root(i64 p);
 inline i64 multiply_modulo(i64 a, i64 b, i64 p) { return p <= u32(-1) ? u64(a) * u64(b) % u64(p) : i64(__int128(a) * b % p); }
@@ -45,7 +49,7 @@ inline bool goes_side_by_side(const Problem& problem)
     return has_neighbours(problem) && problem.howmany[0].n <= most_side_by_side(problem.dims[0].n);
 }
 
-// Whether members of a batch are moved together first, because they lie apart on one side at least.
+// Whether members of a batch are moved together first, because they lie apart on one side at least. Fewer than `fewest_together` never are.
 constexpr i64 fewest_together = 4;
 bool goes_together(const Problem& problem);
 

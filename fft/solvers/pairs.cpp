@@ -6,7 +6,6 @@
 #include "fft/codelets/passes/sizes.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
-#include "fft/solvers/real_direct.hpp"
 
 namespace VFFT {
 namespace {
@@ -73,22 +72,14 @@ void execute_c2r_many(const FftPlan& plan, const Cpx* in, Real* out)
     });
 }
 
-// Whether single transforms are faster than pairs: those that have codelets, and dense ones that don't waste half of a complex
-// transform. But a short convolution costs more than half of what one of twice the length does.
-bool suits_single_transforms(const FftPlan& plan)
-{
-    const auto [n, is, os] = plan.dims[0];
-    if (n <= longest_direct_batch && find_real_codelet(n, plan.sign, {})) return true;
-    if (is != 1 || os != 1 || (n > 128 && n < by_precision(256, 512, 512) && fft_has_large_prime_factor(n))) return false;
-    constexpr std::uint8_t radices[] = {7, 5, 3, 2};  // for odd lengths made of these there are chains of real stages
-    return n % 2 == 0 || fft_strip_factors(n, radices) == 1;
-}
+// Whether single transforms are faster than pairs: those that don't waste half of a complex transform.
+bool suits_single_transforms(i64 n) { return n % 2 == 0 || has_odd_real_chain(n); }
 
 bool solve_pairs(FftPlan& plan, Kind kind)
 {
     const auto [n, is, os] = plan.dims[0];
     if (plan.kind != kind || !is_batch(plan) || plan.howmany[0].n < 2) return false;
-    if (suits_single_transforms(plan) && !plan.measure) return false;
+    if (suits_single_transforms(n) && !plan.measure) return false;
     const i64 spectra = (kind == Kind::r2c ? os : is) == 1 ? 0 : 2 * (n / 2 + 1);
     if (!plan.create_work((n + spectra) * sizeof(Cpx)) || !fft_plan_create_children(plan, 2)) return false;
     child(plan, 0).as(Kind::c2c, plan.sign).shape({n, 1, 1}).single().on(plan.work, plan.work);

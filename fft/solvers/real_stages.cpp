@@ -136,12 +136,10 @@ bool has_too_many_stages(const FftPlan& plan, const Factors& chain)
     return may_have && chain.count > fft_factor_c2c(plan, n / 2).count;
 }
 
-constexpr i64 longest = 32768;  // others are better off as complex ones, which are made for the caches
-
 bool solve_real_stages(FftPlan& plan, Kind kind)
 {
     const auto [n, is, os] = plan.dims[0];
-    if (plan.kind != kind || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n > longest) return false;
+    if (plan.kind != kind || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n > longest_real_chain) return false;
     const Factors chain = find_chain(n, 1);
     return chain.count > 1 && !has_too_many_stages(plan, chain) && solve_chain(plan, chain);
 }
@@ -219,9 +217,8 @@ bool solve_problem_real_many_stages(FftPlan& plan)
     if ((plan.kind != Kind::r2c && plan.kind != Kind::c2r) || plan.split || !plan.is_batch_1d()) return false;
     const auto [n, is, os] = plan.dims[0];
     const auto [howmany, in_distance, out_distance] = plan.howmany[0];
-    if (in_distance == 1 && out_distance == 1) return n <= longest && solve_neighbours(plan);
-    const bool suits_codelet = n <= by_precision(32, 32, 16) && find_real_codelet(n, plan.sign, {});
-    const bool suits_rows = !suits_codelet && n <= longest_interleaved && !fft_has_large_prime_factor(n);
+    if (in_distance == 1 && out_distance == 1) return n <= longest_real_chain && solve_neighbours(plan);
+    const bool suits_rows = !suits_real_codelet(n) && pays_to_interleave(n) && !fft_has_large_prime_factor(n);
     return is == 1 && os == 1 && howmany >= interleaved && suits_rows && solve_rows(plan);
 }
 

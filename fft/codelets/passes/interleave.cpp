@@ -2,6 +2,7 @@
 
 #include <type_traits>
 
+#include "fft/codelets/real/codelets.hpp"
 #include "simd/sve.hpp"
 
 namespace VFFT {
@@ -78,6 +79,15 @@ template <class T> const Word<T>* words(const T* p) { return reinterpret_cast<co
 template <class T> Word<T>* words(T* p) { return reinterpret_cast<Word<T>*>(p); }
 
 }  // namespace
+
+bool pays_to_interleave(i64 n)
+{
+    constexpr i64 longest_by_128_bits = by_precision(0, 37, 100);
+    constexpr bool halves = sizeof(Real) == 2;  // whose codelets use a part of the lanes only
+    const u64 bytes = svcntb();
+    if (!halves && bytes <= 32 && find_single_real_codelet(n, -1)) return false;
+    return n <= (bytes <= 16 ? longest_by_128_bits : longest_interleaved);
+}
 
 void interleave(const Real* rows, i64 distance, Real* neighbours, i64 n) { weave(words(rows), distance, words(neighbours), n); }
 void interleave(const Cpx* rows, i64 distance, Cpx* neighbours, i64 n) { weave(words(rows), distance, words(neighbours), n); }

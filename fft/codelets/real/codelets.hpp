@@ -23,6 +23,9 @@ inline RealCodelet find_real_codelet(i64 n, i64 sign, const RealLayout& layout)
     return sign == -1 ? find_forward_codelet(n, layout) : find_backward_codelet(n, layout);
 }
 
+// Whether nothing transforms a batch of this length faster than its codelet, wherever the members lie.
+inline bool suits_real_codelet(i64 n) { return n <= by_precision(32, 32, 16) && find_forward_codelet(n, {}); }
+
 // A single transform between contiguous reals and their half spectrum, for the lengths where no other way is faster. It takes the
 // place of a plan's executor and leaves the plan alone.
 struct FftPlan;

@@ -376,6 +376,11 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
         const char *solver, *executor;
     };
     const bool neon = has_neon_codelets;
+    Cpx output;
+    const auto reals = [&](i64 n, i64 stride, i64 howmany) {
+        const i64 distance = 2 * n * stride;
+        return complex_1d(n).as(Kind::r2c, -1).shape({n, stride, stride}).batch({howmany, distance, distance}).on(nullptr, &output);
+    };
     const Row rows[] = {
         {complex_1d(12), neon ? "solve_problem_c2c_1d_direct_neon" : "solve_problem_c2c_1d_direct_sve",
             neon ? "execute_c2c_1d_direct_neon" : "execute_c2c_1d_direct_sve"},
@@ -392,6 +397,11 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
             by_precision("solve_problem_dft_many", "solve_problem_c2c_many_direct_assemble_neon", "solve_problem_many_apart"),
             by_precision("execute_many", "execute_c2c_many_direct_assemble_neon", "execute_many_apart")},
         {complex_1d(6).shape({6, 5, 1}).batch({5, 1, 6}), nullptr, "execute_overlay"},
+        // Reals of odd length go in pairs only where they have no chain of their own, and those with gaps together from 16 on.
+        {reals(825, 1, 9), "solve_problem_dft_many", "execute_many"},
+        {reals(589, 1, 9), "solve_problem_r2c_many", "execute_r2c_many"},
+        {reals(64, 3, 15), "solve_problem_dft_many", "execute_many"},
+        {reals(64, 3, 16), "solve_problem_many_apart", "execute_many_apart"},
     };
     for (const Row& row : rows) {
         FftPlan plan(row.problem);
