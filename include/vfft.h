@@ -182,8 +182,8 @@ VFFT_SHAPES(arx_ffth_, __fp16, guru64, arx_fft_dimension64)
 
 /* Scaled transforms take halves and return single precision. Halves alone end at 65504 and lose digits below 6e-5; here each transform
  * works in the range that suits its largest number, however loud or quiet that is, and takes about a third longer. Three digits are
- * right, as in all of half precision. An array that is input and output needs room for the output, twice that of the input. Up to about
- * 64 numbers single precision is faster. Plans are destroyed as all others. */
+ * right, as in all of half precision. An array that is input and output needs room for the output, twice that of the input. A single
+ * one of up to about 64 numbers takes longer than one in single precision. Plans are destroyed as all others. */
 arx_ffth_plan arx_ffth_plan_dft_scale_1d(int n, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);
 arx_ffth_plan arx_ffth_plan_dft_scale_2d(int n0, int n1, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);
 arx_ffth_plan arx_ffth_plan_dft_scale(int rank, const int *n, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);
