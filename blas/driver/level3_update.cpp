@@ -1,9 +1,11 @@
 // A packed product is cut along the diagonal of C. What lies beside it is added to C at once. The diagonal itself is covered with
-// small squares, which are computed on their own and of which only the triangle goes to C.
+// small squares, which are computed on their own and of which only the triangle goes to C. A small C is one such square.
 //
 // The second product of two factors is the first one's mirror image. In a square both are taken from the first.
 #include "blas/driver/level3_update.hpp"
 
+#include <array>
+#include <cstring>
 #include <numeric>
 
 #include "blas/driver/gemm.hpp"
@@ -87,7 +89,7 @@ private:
         T* const to = at(first, first);
         if (!with_image) return kernel::add_triangle_product(c.triangle, c.hermitian, size, product.depth, product.alpha, a, b, to, c.ld);
         kernel::add_panel_product(size, size, product.depth, product.alpha, a, b, packed.beside(), size, true);
-        kernel::add_with_image(c.triangle, c.hermitian, size, packed.beside(), to, c.ld);
+        kernel::add_square(c.triangle, c.hermitian, true, size, packed.beside(), to, c.ld);
     }
 
     T* at(int64_t i, int64_t j) const { return c.first + i + j * c.ld; }
@@ -98,6 +100,33 @@ private:
     const GemmBlocking size{round_up(blocking<T>().p, side), blocking<T>().q, blocking<T>().r};
     const PackedBlocks<T> packed;
 };
+
+// Whether C is one square that is computed sooner from factors as they lie than from packed ones. By one factor, of which packed squares
+// take but one triangle, that is so up to an order of 12.
+constexpr int64_t small_order = 12;
+template <class T> bool is_small(int64_t n, int64_t k, bool two_factors)
+{
+    return n <= (two_factors ? least_side<T> : std::min(least_side<T>, small_order)) && k <= blocking<T>().q;
+}
+
+template <class T> constexpr auto negative_zeros = [] {
+    std::array<T, small_order * small_order> square;
+    square.fill(T(-0.0));
+    return square;
+}();
+
+template <class T> void update_in_place(int64_t k, T alpha, const Factor<T>& a, const Factor<T>* b, const Half<T>& c)
+{
+    T square[least_side<T> * least_side<T>], beta{};
+    if constexpr (!is_complex<T>)
+        if (!b) {  // a product that is added to -0 keeps the sign of its zeros
+            std::memcpy(square, negative_zeros<T>.data(), c.n * c.n * sizeof(T));
+            beta = 1;
+        }
+    const kernel::Operand<T>& right = b ? b->right : a.right;
+    kernel::multiply_in_place<kernel::Operand<T>, kernel::Operand<T>, T>({c.n, c.n, k, a.left, right, square, c.n, alpha, beta});
+    kernel::add_square(c.triangle, c.hermitian, bool(b), c.n, square, c.first, c.ld);
+}
 
 }  // namespace
 
@@ -119,6 +148,11 @@ template <class T> void scale(T beta, const Half<T>& c)
 
 template <class T> bool update(int64_t k, T alpha, const Factor<T>& a, const Factor<T>* b, T beta, const Half<T>& c)
 {
+    if (is_small<T>(c.n, k, b)) {
+        scale(beta, c);
+        update_in_place(k, alpha, a, b, c);
+        return true;
+    }
     const TriangleUpdate<T> update(c);
     if (!update) return false;
     scale(beta, c);

@@ -55,7 +55,7 @@ template <class T> void add_triangle_product(
         for (int64_t j = 0; hermitian && j < size; ++j) c[j + j * ldc].im = 0;
 }
 
-template <class T> void add_with_image(Triangle triangle, bool hermitian, int64_t size, const T* square, T* c, int64_t ldc)
+template <class T> void add_square(Triangle triangle, bool hermitian, bool with_image, int64_t size, const T* square, T* c, int64_t ldc)
 {
     const svbool_t negated = negated_places<T>(hermitian);
     const auto along_row = places(T(), size);
@@ -63,8 +63,8 @@ template <class T> void add_with_image(Triangle triangle, bool hermitian, int64_
         const int64_t from = triangle == Triangle::upper ? 0 : j, to = triangle == Triangle::upper ? j + 1 : size;
         for (int64_t i = from; i < to; i += per_vector<T>()) {
             const svbool_t here = Sve<Real<T>>::below(i * parts<T>, to * parts<T>);
-            const Vector<T> image = negate<T>(negated, svld1_gather_index(here, reals(square + j + i * size), along_row)),
-                            sum = add(svld1(here, reals(square + i + j * size)), image);
+            Vector<T> sum = svld1(here, reals(square + i + j * size));
+            if (with_image) sum = add(sum, negate<T>(negated, svld1_gather_index(here, reals(square + j + i * size), along_row)));
             svst1(here, reals(c + i), add(svld1(here, reals(c + i)), sum));
         }
         if constexpr (is_complex<T>)
@@ -75,7 +75,7 @@ template <class T> void add_with_image(Triangle triangle, bool hermitian, int64_
 #define INSTANTIATE(T)                                                                                               \
     template void add_panel_product(int64_t, int64_t, int64_t, T, const T*, const T*, T*, int64_t, bool, Conjugate); \
     template void add_triangle_product(Triangle, bool, int64_t, int64_t, T, const T*, const T*, T*, int64_t);        \
-    template void add_with_image(Triangle, bool, int64_t, const T*, T*, int64_t);
+    template void add_square(Triangle, bool, bool, int64_t, const T*, T*, int64_t);
 INSTANTIATE(float)
 INSTANTIATE(double)
 INSTANTIATE(Complex<float>)

@@ -19,8 +19,8 @@ template <class P, class T> void add_panel_product(int64_t m, int64_t n, int64_t
 template <class T> void add_triangle_product(
     Triangle triangle, bool hermitian, int64_t size, int64_t steps, T alpha, const T* a, const T* b, T* c, int64_t ldc);
 
-// C += S + S^T in one triangle, for a square S whose columns lie side by side. The sum of the two is rounded first. For a Hermitian C
-// that is S + S^H, and the diagonal of C becomes real.
-template <class T> void add_with_image(Triangle triangle, bool hermitian, int64_t size, const T* square, T* c, int64_t ldc);
+// C += S or, with its image, C += S + S^T in one triangle, for a square S whose columns lie side by side. The sum of the two is rounded
+// first. For a Hermitian C that is S + S^H, and the diagonal of C becomes real.
+template <class T> void add_square(Triangle triangle, bool hermitian, bool with_image, int64_t size, const T* square, T* c, int64_t ldc);
 
 }  // namespace blas::kernel

@@ -350,17 +350,19 @@ TYPED_TEST(SmallTriangle, TreatsEveryVectorAlike)
     }
 }
 
-TEST(UpdateRounding, RoundsTwiceInSquaresOnTheDiagonal)
+// Sums are cut after `depth` steps.
+void expect_updates(int n, int k, int depth)
 {
-    constexpr int n = 37, k = 217;
     const int square = std::lcm(24, 3 * lanes<double>());  // whole panels
-    const double alpha = 3 / 7.0;
+    const double alpha = -3 / 7.0;
     const auto a = fractions<double>(n * k, 1), b = fractions<double>(n * k, 2), one = fractions<double>(n * n, 3),
                two = fractions<double>(n * n, 4);
+    for (int step = 0; step < k; ++step) a[step * n] = 0;
+    one[0] = -0.0;  // and what is added to it is -0 too
     kit::Guarded<double> wanted_one = one, wanted_two = two;
     for (int j = 0; j < n; ++j)
         for (int i = 0; i <= j; ++i)
-            for (const auto& [from, to] : {std::pair(0, 109), {109, k}}) {
+            for (const auto& [from, to] : {std::pair(0, depth), {depth, k}}) {
                 const auto sum = [&, from = from, to = to](const double* x, const double* y) {
                     double sum = 0;
                     for (int step = from; step < to; ++step) sum = std::fma(x[i + step * n], y[j + step * n], sum);
@@ -373,8 +375,13 @@ TEST(UpdateRounding, RoundsTwiceInSquaresOnTheDiagonal)
             }
     cblas_dsyrk(CblasColMajor, CblasUpper, CblasNoTrans, n, k, alpha, a, n, 1, one, n);
     cblas_dsyr2k(CblasColMajor, CblasUpper, CblasNoTrans, n, k, alpha, a, n, b, n, 1, two, n);
-    EXPECT_TRUE(one.same_bits(wanted_one));
-    EXPECT_TRUE(two.same_bits(wanted_two));
+    EXPECT_TRUE(one.same_bits(wanted_one)) << n;
+    EXPECT_TRUE(two.same_bits(wanted_two)) << n;
+}
+TEST(UpdateRounding, RoundsTwiceInSquaresOnTheDiagonal)
+{
+    expect_updates(37, 217, 109);
+    for (const int n : {1, 12, 13, 24}) expect_updates(n, 61, 61);
 }
 
 }  // namespace
