@@ -92,3 +92,7 @@ MATRICES(strsm, float, (n * n * n / 2), cblas_strsm(TRIANGLE, n, n, 1, a, n, b, 
 MATRICES(dtrsm, double, (n * n * n / 2), cblas_dtrsm(TRIANGLE, n, n, 1, a, n, b, n))
 MATRICES(ctrsm, ComplexFloat, (n * n * n / 2), cblas_ctrsm(TRIANGLE, n, n, &one, a, n, b, n))
 MATRICES(ztrsm, Complex, (n * n * n / 2), cblas_ztrsm(TRIANGLE, n, n, &one, a, n, b, n))
+#define ON_THE_RIGHT CblasColMajor, CblasRight, CblasUpper, CblasNoTrans, CblasNonUnit
+MATRICES(dtrmm_right, double, (n * n * n / 2), cblas_dtrmm(ON_THE_RIGHT, n, n, 1, a, n, b, n))
+MATRICES(strsm_right, float, (n * n * n / 2), cblas_strsm(ON_THE_RIGHT, n, n, 1, a, n, b, n))
+MATRICES(dtrsm_right, double, (n * n * n / 2), cblas_dtrsm(ON_THE_RIGHT, n, n, 1, a, n, b, n))

@@ -112,11 +112,20 @@ template <class T> kernel::TriangularOperand<T> operand(const TriangularFactor<T
     return {left ? kernel::left_operand(a.op, a.a, a.lda) : kernel::right_operand(a.op, a.a, a.lda), 0, left == upper, on_diagonal};
 }
 
-// Small triangles are used where they lie: beside any number of rows, but if B must be turned over for it, only very small ones. Like
-// small products, they fit one block.
+// Up to which order a triangle is used where it lies, by the cycles that this and the way by blocks take.
+//
+// On the left B is transposed for it, which soon costs more than packed blocks do. Real solutions last longer, because by blocks they are
+// scattered over panels. On the right they would gain a little up to an order of 128. But the columns of B lie a leading dimension apart,
+// and if that is a power of two, so many of them compete for the same places in the cache.
+template <class T> constexpr int64_t largest_small(bool solves, Side side)
+{
+    if (side == Side::right) return solves && !is_complex<T> ? 96 : 64;
+    return is_complex<T> ? 24 : solves ? 64 : 32;
+}
+// Like small products, small triangles fit one block.
 template <class T> bool is_small(bool solves, Side side, int64_t order)
 {
-    return order <= (side == Side::right ? 64 : solves && !is_complex<T> ? 32 : 24) && order <= blocking<T>().q;
+    return order <= std::min(largest_small<T>(solves, side), blocking<T>().q);
 }
 
 template <class T> bool sweep(bool solves, Side side, bool upper, const kernel::TriangularOperand<T>& a, T alpha, const Block<T>& b)

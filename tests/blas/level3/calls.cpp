@@ -239,17 +239,18 @@ TEST(TriangularCalls, WithoutMemoryNothingIsComputed)
 
 TEST(TriangularCalls, SmallTrianglesNeedNoMemory)
 {
-    std::fill_n(a, 64 * 64, 1);
-    std::fill_n(b, 64 * 64, 1);
+    constexpr int ld = 96;
+    std::fill_n(a, ld * ld, 1);
     without_memory([] {
-        cblas_dtrmm(by_columns, CblasRight, U, N, stored, 64, 64, 1, a, 64, b, 64);
-        EXPECT_EQ(b[63 * 64], 64);
-        cblas_dtrsm(by_columns, CblasRight, U, N, stored, 64, 64, 1, a, 64, b, 64);
-        EXPECT_EQ(b[63 * 64], 1);
-        cblas_dtrmm(by_columns, L, U, N, stored, 24, 64, 1, a, 64, b, 64);
-        EXPECT_EQ(b[0], 24);
-        cblas_dtrsm(by_columns, L, U, N, stored, 24, 64, 1, a, 64, b, 64);
-        EXPECT_EQ(b[0], 1);
+        for (const auto& [side, multiplied, solved] : {std::tuple(L, 32, 64), {CblasRight, 64, 96}}) {
+            std::fill_n(b, ld * ld, 1);
+            cblas_dtrmm(by_columns, side, U, N, stored, multiplied, multiplied, 1, a, ld, b, ld);
+            EXPECT_EQ(b[side == L ? 0 : (multiplied - 1) * ld], multiplied);
+            std::fill_n(b, ld * ld, 1);
+            cblas_dtrsm(by_columns, side, U, N, stored, solved, solved, 1, a, ld, b, ld);
+            EXPECT_EQ(b[solved / 2 * (ld + 1)], 0);
+        }
+        std::fill_n(b, ld * ld, 1);
         cblas_dsymm(by_columns, L, U, 32, 32, 1, a, 64, b, 64, 0, c, 64);
         EXPECT_EQ(c[0], 32);
     });
