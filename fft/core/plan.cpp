@@ -100,6 +100,9 @@ bool fft_plan_create_children(FftPlan& plan, int count)
     if (!plan.children) return false;
     plan.child_count = count;
     for (int k = 0; k < count; ++k) child(plan, k) = plan;
+    // Measured each by itself, the parts of a batch might go different ways, and members would differ in their last digits.
+    if (plan.howmany_rank && count > 1)
+        for (int k = 0; k < count; ++k) child(plan, k).measure = false;
     return true;
 }
 

@@ -79,7 +79,7 @@ bool solve_pairs(FftPlan& plan, Kind kind)
 {
     const auto [n, is, os] = plan.dims[0];
     if (plan.kind != kind || !is_batch(plan) || plan.howmany[0].n < 2) return false;
-    if (suits_single_transforms(n) && !plan.measure) return false;
+    if (suits_single_transforms(n)) return false;  // measured plans too: the members of a pair may differ in their last digits
     const i64 spectra = (kind == Kind::r2c ? os : is) == 1 ? 0 : 2 * (n / 2 + 1);
     if (!plan.create_work((n + spectra) * sizeof(Cpx)) || !fft_plan_create_children(plan, 2)) return false;
     child(plan, 0).as(Kind::c2c, plan.sign).shape({n, 1, 1}).single().on(plan.work, plan.work);

@@ -106,6 +106,39 @@ TYPED_TEST(Planning, MeasuredPlans)
             << transform.n[0] << " kind " << transform.kind;
 }
 
+// Members that lie apart are transformed in blocks, and a smaller one at the end. Equal members have equal results, to the last bit.
+TYPED_TEST(Planning, MembersOfAMeasuredBatchAreAlike)
+{
+    using A = TypeParam;
+    constexpr int n = 600, howmany = 37, bins = n / 2 + 1;
+    const Transform<A> rows_to_columns = {{n}, howmany, 1, n, howmany, 1, n * howmany},
+                       columns_to_rows = {{n}, howmany, howmany, 1, 1, bins, n * howmany, -2},
+                       real_rows = {{n}, howmany, 1, n, 1, bins, n * howmany, -2};
+    const Values x = some_values(n);
+    for (int repeat = 0; repeat < 3; ++repeat)
+        for (const Transform<A>* transform : {&rows_to_columns, &columns_to_rows, &real_rows}) {
+            const bool real = transform->kind == -2;
+            Array<A> in(transform->room), out(transform->room);
+            const auto plan = transform->plan(in, out, ARX_FFT_MEASURE);
+            ASSERT_TRUE(plan);
+            const auto numbers = reinterpret_cast<typename A::Real*>(in.data());
+            for (int i = 0; i < n * howmany; ++i) {
+                const int place = i % n * transform->in_stride + i / n * transform->in_distance;
+                if (real) numbers[place] = x[i % n].real();
+                else in.set(place, x[i % n]);
+            }
+            A::execute(plan);
+            A::destroy_plan(plan);
+            int different = 0;
+            for (int k = 0; k < (real ? bins : n); ++k)
+                for (int b = 1; b < howmany; ++b) {
+                    const int first = k * transform->out_stride;
+                    different += out[first + b * transform->out_distance] != out[first];
+                }
+            EXPECT_EQ(different, 0) << "kind " << transform->kind << " input stride " << transform->in_stride;
+        }
+}
+
 // As the time of the processor says, whatever else the machine does.
 TEST(Measuring, KeepsToItsTime)
 {
