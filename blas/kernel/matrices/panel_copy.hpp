@@ -54,14 +54,6 @@ INLINE svfloat32_t load(const PartOfBf16<imaginary>&, svbool_t, svbool_t active,
     const svuint32_t pairs = svld1_vnum(active, reinterpret_cast<const uint32_t*>(from), i);
     return svreinterpret_f32(imaginary ? svand_x(active, pairs, 0xffff0000) : svlsl_x(active, pairs, 16));
 }
-// A pair of halves moves as one float, whose sign is that of the imaginary part.
-struct PairOfHalves : Operand<float> {
-};
-INLINE svfloat32_t load(const PairOfHalves& x, svbool_t, svbool_t active, const float* from, int64_t i)
-{
-    const svfloat32_t pairs = svld1_vnum(active, from, i);
-    return x.conjugate ? svneg_x(active, pairs) : pairs;
-}
 
 // Below, the steps of a panel lie `distance` elements apart: mostly its width.
 template <class T, int vectors, class X> INLINE void copy_steps(int64_t steps, int64_t width, const X& x, T* panel, int64_t distance)
@@ -78,21 +70,11 @@ template <class T, int vectors, class X> INLINE void copy_steps(int64_t steps, i
 }
 
 // Where the real numbers of a vector of steps belong in a panel.
-INLINE svint32_t places(Fp16, int64_t width) { return svindex_s32(0, width); }
 INLINE svint32_t places(float, int64_t width) { return svindex_s32(0, width); }
 INLINE svint64_t places(double, int64_t width) { return svindex_s64(0, width); }
 template <class R> INLINE auto places(Complex<R>, int64_t width)
 {
     return svsub_m(imaginary_places<R>(), places(R(), width), width - 1);  // beside their real parts
-}
-
-// Halves are scattered from the lanes of floats.
-template <class T> using Scattered = Sve<std::conditional_t<std::is_same_v<T, Fp16>, float, Real<T>>>;
-template <class T, class X, class From, class Places>
-INLINE void scatter(const X& x, svbool_t negated, svbool_t active, const From* from, int64_t i, T* panel, Places place)
-{
-    if constexpr (std::is_same_v<T, Fp16>) svst1h_scatter_index(active, bits(panel), place, svld1uh_vnum_u32(active, bits(from), i));
-    else svst1_scatter_index(active, reals(panel), place, load(x, negated, active, from, i));
 }
 
 // `vectors` vectors of steps of every lane; the active ones of the last vector.
@@ -102,10 +84,10 @@ template <class T, int vectors, class X> INLINE void scatter_steps(svbool_t acti
     const auto first = places(T(), distance);
     using Places = std::remove_const_t<decltype(first)>;
     registers<Places, vectors>([&](auto place) INLINED {
-        unroll<vectors>([&](auto i) INLINED { place[i] = svadd_x(svptrue_b8(), first, i * Scattered<T>::lanes() * distance); });
+        unroll<vectors>([&](auto i) INLINED { place[i] = svadd_x(svptrue_b8(), first, i * Sve<T>::lanes() * distance); });
         const auto* from = x.first;
         for (int64_t lane = 0; lane < width; ++lane, from += x.lane_stride, ++panel)
-            unroll<vectors>([&](auto i) INLINED { scatter(x, negated, active, from, i, panel, place[i]); });
+            unroll<vectors>([&](auto i) INLINED { svst1_scatter_index(active, panel, place[i], load(x, negated, active, from, i)); });
     });
 }
 
@@ -119,36 +101,32 @@ template <class T, class X> INLINE void copy_panel(int64_t steps, int64_t width,
         });
         return;
     }
-    if constexpr (std::is_same_v<X, Operand<T>> && sizeof(Real<T>) >= 4) return copy_transposed(steps, width, x, panel, distance);
-    using S = Scattered<T>;
-    const int64_t vector = S::lanes() / parts<T>;
-    for (; steps >= 4 * vector; steps -= 4 * vector, x.first += 4 * vector, panel += 4 * vector * distance)
-        scatter_steps<T, 4>(S::all(), width, x, panel, distance);
-    for (; steps > 0; steps -= vector, x.first += vector, panel += vector * distance)
-        scatter_steps<T, 1>(S::below(0, steps * parts<T>), width, x, panel, distance);
+    if constexpr (std::is_same_v<X, Operand<T>>) copy_transposed(steps, width, x, panel, distance);
+    else {
+        using S = Sve<T>;
+        const int64_t vector = S::lanes();
+        for (; steps >= 4 * vector; steps -= 4 * vector, x.first += 4 * vector, panel += 4 * vector * distance)
+            scatter_steps<T, 4>(S::all(), width, x, panel, distance);
+        for (; steps > 0; steps -= vector, x.first += vector, panel += vector * distance)
+            scatter_steps<T, 1>(S::below(0, steps), width, x, panel, distance);
+    }
 }
 template <class T, class X> INLINE void copy_panel(int64_t steps, int64_t width, const X& x, T* panel)
 {
     copy_panel(steps, width, x, panel, width);
 }
-template <class T> INLINE void copy_pairs(int64_t steps, int64_t width, const Operand<T>& x, T* panel)
-{
-    const PairOfHalves pairs{{reinterpret_cast<const float*>(x.first), x.lane_stride, x.step_stride, x.conjugate}};
-    copy_panel(steps, width, pairs, reinterpret_cast<float*>(panel));
-}
-INLINE void copy_panel(int64_t steps, int64_t width, const Operand<Complex<Fp16>>& x, Complex<Fp16>* panel)
-{
-    copy_pairs(steps, width, x, panel);
-}
 // bf16 numbers that stay such: 16 bits are 16 bits.
+template <class T, class H> INLINE void copy_as_halves(int64_t steps, int64_t width, const Operand<T>& x, H* panel)
+{
+    copy_panel(steps, width, Operand<H>{reinterpret_cast<const H*>(x.first), x.lane_stride, x.step_stride, x.conjugate}, panel);
+}
 INLINE void copy_panel(int64_t steps, int64_t width, const Operand<Complex<Bf16>>& x, Complex<Bf16>* panel)
 {
-    copy_pairs(steps, width, x, panel);
+    copy_as_halves(steps, width, x, reinterpret_cast<Complex<Fp16>*>(panel));
 }
 INLINE void copy_panel(int64_t steps, int64_t width, const Operand<Bf16>& x, Bf16* panel)
 {
-    const Operand<Fp16> halves{reinterpret_cast<const Fp16*>(x.first), x.lane_stride, x.step_stride, false};
-    copy_panel(steps, width, halves, reinterpret_cast<Fp16*>(panel));
+    copy_as_halves(steps, width, x, reinterpret_cast<Fp16*>(panel));
 }
 // In a step with room for `places` lanes. The parts of a conjugate y are exchanged, which makes i conj(y) of it without a change of
 // sign; who adds up the products takes the i out again.

@@ -11,34 +11,27 @@ namespace {
 // A register of any elements in memory. Other ways to write it, such as memcpy, keep the compiler from storing two at a time.
 using Whole __attribute__((may_alias, aligned(2))) = float32x4_t;
 
-// The first bytes of a register: 16, 12, 8, 4 or none.
+// The first bytes of a register, in pieces of 16, 8, 4 and 2.
 template <int bytes> INLINE float32x4_t load_bytes(const void* from)
 {
+    if constexpr (bytes == 16) return *static_cast<const Whole*>(from);
+    const auto piece = [&](auto one, int place) INLINED {
+        std::memcpy(&one, static_cast<const char*>(from) + place, sizeof one);
+        return one;
+    };
     float32x4_t all{};
-    if constexpr (bytes == 16) all = *static_cast<const Whole*>(from);
-    if constexpr (bytes == 8 || bytes == 12) {
-        double two;
-        std::memcpy(&two, from, 8);
-        all = float32x4_t(float64x2_t{two, 0});
-    }
-    if constexpr (bytes == 4 || bytes == 12) {
-        float one;
-        std::memcpy(&one, static_cast<const char*>(from) + bytes - 4, 4);
-        all[bytes / 4 - 1] = one;
-    }
+    if constexpr (bytes & 8) all = float32x4_t(float64x2_t{piece(double(), 0), 0});
+    if constexpr (bytes & 4) all[(bytes & 8) / 4] = piece(float(), bytes & 8);
+    if constexpr (bytes & 2) all = float32x4_t(vsetq_lane_u16(piece(uint16_t(), bytes & 12), uint16x8_t(all), (bytes & 12) / 2));
     return all;
 }
 template <int bytes> INLINE void store_bytes(void* to, float32x4_t all)
 {
     if constexpr (bytes == 16) *static_cast<Whole*>(to) = all;
-    if constexpr (bytes == 8 || bytes == 12) {
-        const double two = float64x2_t(all)[0];
-        std::memcpy(to, &two, 8);
-    }
-    if constexpr (bytes == 4 || bytes == 12) {
-        const float one = all[bytes / 4 - 1];
-        std::memcpy(static_cast<char*>(to) + bytes - 4, &one, 4);
-    }
+    const auto put = [&](auto one, int place) INLINED { std::memcpy(static_cast<char*>(to) + place, &one, sizeof one); };
+    if constexpr (bytes & 8) put(float64x2_t(all)[0], 0);
+    if constexpr (bytes & 4) put(all[(bytes & 8) / 4], bytes & 8);
+    if constexpr (bytes & 2) put(vgetq_lane_u16(uint16x8_t(all), (bytes & 12) / 2), bytes & 12);
 }
 
 // What makes conjugates of the elements in a register, or leaves them as they are.
@@ -54,8 +47,8 @@ template <class T> INLINE auto conjugation(bool conjugate)
 // Some lines of `length` neighbours, which become `length` lines.
 template <class T, int lines, int length> class Rectangle
 {
-    static constexpr int side = 16 / sizeof(T), count = 4 / side;  // it is made of count x count squares of whole registers
-    using Row = std::conditional_t<side == 4, float32x4_t, float64x2_t>;
+    static constexpr int side = sizeof(T) < 4 ? 4 : 16 / sizeof(T), count = 4 / side;  // it is made of count x count squares
+    using Row = std::conditional_t<sizeof(T) == 2, float16x8_t, std::conditional_t<sizeof(T) == 4, float32x4_t, float64x2_t>>;
     Row squares[count][count][side];
 
     // What register i of a line holds if the line has so many elements.

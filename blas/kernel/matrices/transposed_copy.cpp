@@ -64,6 +64,7 @@ INSTANTIATE(float)
 INSTANTIATE(double)
 INSTANTIATE(Complex<float>)
 INSTANTIATE(Complex<double>)
+INSTANTIATE(Fp16)
 INSTANTIATE(Complex<Fp16>)
 
 }  // namespace blas::kernel

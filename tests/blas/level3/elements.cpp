@@ -153,6 +153,13 @@ TYPED_TEST(ElementsOf, AreExactInPlace)
     });
 }
 
+TYPED_TEST(ElementsOf, AreTransposedInEveryShape)
+{
+    using T = TypeParam;
+    for (int m = 1; m < 10; ++m)
+        for (int n = 1; n < 10; ++n) Case<T>{callers[0], m, n, 'C', 'N', 1, 0}.copy("omatcopy", draw<T>(m, n, 1));
+}
+
 // The elements of a matrix, where they lie in a larger memory.
 template <class T> void put(const Storage& storage, const Matrix<T>& a, const kit::Guarded<T>& memory)
 {
@@ -163,7 +170,7 @@ template <class T> void put(const Storage& storage, const Matrix<T>& a, const ki
 TYPED_TEST(ElementsOf, AreCopiedOntoThemselves)
 {
     using T = TypeParam;
-    for (const auto& [m, n] : {std::pair(1, 1), {5, 5}, {5, 3}, {3, 70}, {75, 75}})  // of the result
+    for (const auto& [m, n] : {std::pair(1, 1), {5, 5}, {5, 3}, {3, 70}, {75, 75}, {130, 130}})  // of the result
         for (const Caller& caller : callers)
             for (const char op : operations)
                 for (const T alpha : scalars<T>)
