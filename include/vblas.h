@@ -334,6 +334,8 @@ void cblas_zgemm3m(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE 
  *     hgemm, shgemm, chgemm, cshgemm   half precision (__fp16): 11 bits, numbers up to 65504. Twice as fast as sgemm and cgemm.
  *     bgemm, sbgemm, cbgemm, csbgemm   bf16, the upper half of a float: 8 bits, the range of floats. As fast as sgemm and cgemm.
  *
+ * These speeds are those of products with about 64 rows and columns or more.
+ *
  * Products of halves are summed in half precision, up to 1024 of them, before they are added to C, also to a C of floats: beside a sum
  * of 2048 a 1 is lost, and a sum beyond 65504 is infinite. Those of bf16 numbers are summed in single precision. A bf16 C is rounded
  * after each 1024 of them. So take sbgemm where the range matters or sums are long, shgemm for speed with numbers of similar size. */
