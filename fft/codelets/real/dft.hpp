@@ -119,12 +119,6 @@ template <int k> using Constant = std::integral_constant<int, k>;
 // of real legs, its cosine and sine sums are the real and imaginary parts of the spectrum.
 template <class V, int n, int Shortest> constexpr bool has_butterfly =
     !std::is_arithmetic_v<V> && n % 2 && n >= Shortest && factors<n>[0][0] != 0;
-constexpr bool is_prime(int odd)
-{
-    for (int p = 3; p * p <= odd; p += 2)
-        if (odd % p == 0) return false;
-    return true;
-}
 template <class V> using FactorRegister = std::conditional_t<std::is_same_v<V, float32x4_t>, float32x2_t, V>;
 
 template <class P, class V, class Get, class Out> INLINE void butterfly_forward(Get get, Out out)

@@ -4,6 +4,9 @@
 #include <limits>
 #include <set>
 
+#include "simd/complex_scalar.hpp"  // first: the butterflies are written with its names
+
+#include "fft/codelets/butterflies/transform.hpp"
 #include "fft/codelets/complex/batches.hpp"
 #include "fft/codelets/complex/scalar_tables.hpp"
 #include "tests/kit/kit.hpp"
@@ -49,6 +52,26 @@ void expect_transform(int r, i64 sign, const Cpx* in, const Cpx* out, const char
         const double error = std::hypot(double(re - out[k].re), double(im - out[k].im));
         EXPECT_LT(error, 4 * unit * r) << family << ", radix " << r << ", sign " << sign << ", output " << k;
     }
+}
+
+// One for a radix that there isn't yet: it hands its legs on.
+template <Form F, class V, class X, class C, class Put> void butterfly(Radix<26>, X x, C, Put put)
+{
+    unroll<26>([&](auto k) { put(k, x[k]); });
+}
+
+TEST(Butterflies, BelongToTheirRadix)
+{
+    using Number = Complex<Real>;
+    int right = 0;
+    with_factors<Real, 26>(Direction::forward, [&](auto factors) {
+        transform<26, Form::fused, Number>(
+            [](auto k) {
+                return Number{Real(k), 0};
+            },
+            factors, [&](auto k, Number y) { right += y.re == k; });
+    });
+    EXPECT_EQ(right, 26);
 }
 
 TEST(Codelets, DirectOnesTransform)
