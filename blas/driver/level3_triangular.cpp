@@ -9,7 +9,7 @@
 #include "blas/kernel/matrices/panel.hpp"
 #include "blas/kernel/products/panel_product.hpp"
 #include "blas/kernel/triangles/small_triangle.hpp"
-#include "blas/kernel/triangles/triangular.hpp"
+#include "blas/kernel/triangles/packed_triangle.hpp"
 
 namespace blas::driver {
 namespace {

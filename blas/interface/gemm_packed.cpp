@@ -4,6 +4,7 @@
 // in exchanged order, so that A is the outer operand there and B the inner one. Nothing in a block tells how it was packed.
 #include "blas/interface/level3.hpp"
 #include "blas/kernel/bytes/bytes.hpp"
+#include "blas/kernel/matrices/pack.hpp"
 
 namespace blas {
 namespace {

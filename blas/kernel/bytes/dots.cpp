@@ -2,7 +2,7 @@
 //
 // A mixed product turns the bytes of A over to the sign of B, by 128. What that takes from a column of C, or adds to it, is a multiple of
 // the sum of that column of B.
-#include "blas/kernel/bytes/tile.hpp"
+#include "blas/kernel/bytes/byte_tile.hpp"
 
 namespace blas::kernel {
 namespace {

@@ -1,6 +1,6 @@
 // Products of groups of 8 bytes: an instruction adds those of two rows and two columns to the four numbers of a 128-bit segment, twice the
 // work of a dot product. Only processors that say so have it, hence it is switched on for single instructions.
-#include "blas/kernel/bytes/tile.hpp"
+#include "blas/kernel/bytes/byte_tile.hpp"
 
 namespace blas::kernel {
 namespace {

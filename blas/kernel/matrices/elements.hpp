@@ -3,7 +3,7 @@
 // The rows of an m x n matrix C are the lanes of its operands, its columns their steps. C may be an operand that is read as it
 // stands. An operand whose factor is zero isn't read, and a factor of one isn't multiplied.
 #pragma once
-#include "blas/kernel/matrices/pack.hpp"
+#include "blas/kernel/matrices/operand.hpp"
 
 namespace blas::kernel {
 

@@ -4,7 +4,7 @@
 // copy transposes. Elements that are packed as something else are loaded as vectors of steps then and scattered over the panel: unlike
 // those of a gather from the matrix, the distances there are short whatever the leading dimension is.
 #pragma once
-#include "blas/kernel/matrices/pack.hpp"
+#include "blas/kernel/matrices/operand.hpp"
 #include "blas/kernel/matrices/panel.hpp"
 #include "blas/kernel/matrices/transposed_copy.hpp"
 #include "blas/kernel/vectors/formula.hpp"
@@ -194,16 +194,16 @@ template <class T> INLINE void copy_panel(int64_t steps, int64_t width, const Tr
     replace_diagonal(x.on_diagonal, to - from, width, crossing + from - x.diagonal);
 }
 
-// Steps before and behind the diagonal are copied from one side or the other, those that meet it from both.
+// Steps before and after the diagonal are copied from one side or the other, those that meet it from both.
 template <class T> INLINE void copy_panel(int64_t steps, int64_t width, const MirroredOperand<T>& x, T* panel)
 {
     const int64_t from = clamp(x.diagonal, steps), to = clamp(x.diagonal + width, steps);
     copy_panel(from, width, x.before, panel);
-    copy_panel(steps - to, width, x.behind.from(0, to), panel + to * width);
+    copy_panel(steps - to, width, x.after.from(0, to), panel + to * width);
 
     T* const crossing = panel + from * width;
     copy_side(to - from, width, x.before.from(0, from), x.diagonal - from, false, crossing);
-    copy_side(to - from, width, x.behind.from(0, from), x.diagonal - from, true, crossing);
+    copy_side(to - from, width, x.after.from(0, from), x.diagonal - from, true, crossing);
     if constexpr (is_complex<T>)
         for (int64_t step = from; x.hermitian && step < to; ++step) panel[step * width + step - x.diagonal].im = 0;
 }

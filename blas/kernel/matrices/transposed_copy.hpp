@@ -1,6 +1,6 @@
 // Copies that transpose: the steps of a lane are neighbours in the operand, the lanes of a step in the copy.
 #pragma once
-#include "blas/kernel/matrices/pack.hpp"
+#include "blas/kernel/matrices/operand.hpp"
 
 namespace blas::kernel {
 

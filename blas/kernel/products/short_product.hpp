@@ -1,7 +1,8 @@
 // Products in which C has few rows or few columns. One operand is long and read where it lies; the short one has been copied into the
 // form that the kernel wants.
 #pragma once
-#include "blas/kernel/matrices/pack.hpp"
+#include "blas/kernel/matrices/operand.hpp"
+#include "blas/kernel/matrices/panel.hpp"
 #include "blas/kernel/products/panel_product.hpp"
 
 namespace blas::kernel {

@@ -1,6 +1,6 @@
 // Products of small matrices, which are read where they lie.
 #pragma once
-#include "blas/kernel/matrices/pack.hpp"
+#include "blas/kernel/matrices/operand.hpp"
 
 namespace blas::kernel {
 

@@ -1,6 +1,6 @@
 // Products and systems of equations with a small triangle, without packed blocks.
 #pragma once
-#include "blas/kernel/matrices/pack.hpp"
+#include "blas/kernel/matrices/operand.hpp"
 
 namespace blas::kernel {
 

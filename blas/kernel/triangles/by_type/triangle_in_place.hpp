@@ -9,7 +9,7 @@
 #include <algorithm>
 
 #include "blas/kernel/matrices/panel_copy.hpp"
-#include "blas/kernel/triangles/square.hpp"
+#include "blas/kernel/triangles/diagonal_square.hpp"
 
 namespace blas::kernel {
 namespace {

@@ -1,4 +1,4 @@
 // Small products in half precision.
-#include "blas/kernel/products/by_type/small_product.hpp"
+#include "blas/kernel/products/by_type/product_in_place.hpp"
 
 INSTANTIATE_KINDS(Fp16, Operand, Operand)

@@ -2,12 +2,12 @@
 //
 // Solving is the same walk in the order of the equations. What is solved already is subtracted as a product, and the rest of the tile
 // is solved in its place in the packed solution: there the unknowns of an equation lie side by side, whichever side the triangle is on.
-#include "blas/kernel/triangles/triangular.hpp"
+#include "blas/kernel/triangles/packed_triangle.hpp"
 
 #include <cmath>
 
 #include "blas/kernel/matrices/panel_copy.hpp"
-#include "blas/kernel/triangles/square.hpp"
+#include "blas/kernel/triangles/diagonal_square.hpp"
 
 namespace blas::kernel {
 namespace {
