@@ -22,9 +22,9 @@ template <class T> void solve(Op op, Diagonal diagonal, const Columns<const T>& 
 // y += alpha A x
 template <class T> void add_product(bool conjugate, T alpha, const Columns<const T>& a, const T* x, T* y);
 // A += alpha x x^H
-template <class T> void update(bool conjugate, Real<T> alpha, const T* x, const Columns<T>& a);
+template <class T> void rank1_update(bool conjugate, Real<T> alpha, const T* x, const Columns<T>& a);
 // A += alpha x y^H + conj(alpha) y x^H
-template <class T> void update(bool conjugate, T alpha, const T* x, const T* y, const Columns<T>& a);
+template <class T> void rank2_update(bool conjugate, T alpha, const T* x, const T* y, const Columns<T>& a);
 
 // ---- General matrices ----
 
@@ -32,7 +32,7 @@ template <class T> void update(bool conjugate, T alpha, const T* x, const T* y, 
 template <class T> void add_band_product(
     Op op, bool conjugate_x, int64_t m, int64_t n, int64_t kl, int64_t ku, T alpha, const T* a, int64_t lda, const T* x, T* y);
 // A += alpha x y^T, with conj(x) or conj(y) on demand; y has any stride.
-template <class T>
-void update(int64_t m, int64_t n, T alpha, bool conjugate_x, const T* x, bool conjugate_y, const T* y, int64_t incy, T* a, int64_t lda);
+template <class T> void add_outer_product(
+    int64_t m, int64_t n, T alpha, bool conjugate_x, const T* x, bool conjugate_y, const T* y, int64_t incy, T* a, int64_t lda);
 
 }  // namespace blas::driver

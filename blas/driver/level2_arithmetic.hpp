@@ -13,17 +13,17 @@ template <class R> Complex<R> operator-(Complex<R> a, Complex<R> b) { return {a.
 template <class R> Complex<R> operator-(Complex<R> a) { return {-a.re, -a.im}; }
 
 // a b. Complex: the terms with Im a are rounded, those with Re a fused onto them.
-template <class R> R product(R a, R b) { return a * b; }
-template <class R> Complex<R> product(Complex<R> a, Complex<R> b)
+template <class R> R half_fused_product(R a, R b) { return a * b; }
+template <class R> Complex<R> half_fused_product(Complex<R> a, Complex<R> b)
 {
     return {std::fma(a.re, b.re, -(a.im * b.im)), std::fma(a.re, b.im, a.im * b.re)};
 }
 // sum + a b, rounded once for real numbers.
 template <class R> R plus_product(R sum, R a, R b) { return std::fma(a, b, sum); }
-template <class R> Complex<R> plus_product(Complex<R> sum, Complex<R> a, Complex<R> b) { return sum + product(a, b); }
+template <class R> Complex<R> plus_product(Complex<R> sum, Complex<R> a, Complex<R> b) { return sum + half_fused_product(a, b); }
 
 template <class R> R quotient(R a, R b) { return a / b; }
-template <class R> Complex<R> quotient(Complex<R> a, Complex<R> b) { return product(reciprocal(b), a); }
+template <class R> Complex<R> quotient(Complex<R> a, Complex<R> b) { return half_fused_product(reciprocal(b), a); }
 
 // y += alpha x, and the sum of x y, with conj(x) on demand. Short vectors have kernels of their own (but for conjugation and
 // for complex sums), with another order of operations.

@@ -60,12 +60,12 @@ template <class T> void add_hermitian_columns(bool conjugate, T alpha, const Col
     for (int64_t j = 0; j < a.n; ++j) {
         const auto [column, i, count] = a.beside(j);
         const Real<T> diagonal = a.diagonal(j)->re;
-        const T on_diagonal = product(alpha, {diagonal * x[j].re, diagonal * x[j].im});
+        const T on_diagonal = half_fused_product(alpha, {diagonal * x[j].re, diagonal * x[j].im});
         if (a.storage == Storage::packed) {
             y[j] = y[j] + on_diagonal;
             if (count > 0) kernel::gemv_mirrored_column(conjugate, count, alpha, column, x + j, y + i, x + i, y + j);
         } else {
-            add_multiple(conjugate, count, product(alpha, x[j]), column, y + i);
+            add_multiple(conjugate, count, half_fused_product(alpha, x[j]), column, y + i);
             y[j] = y[j] + on_diagonal;
             if (count > 0) y[j] = plus_product(y[j], alpha, sum_products(!conjugate, count, column, x + i));
         }
@@ -114,7 +114,7 @@ template <class T> void add_band_product(
     band.for_each_column([=](int64_t j, Rows<const T> rows) {
         const auto [column, first, count] = rows;
         if (!transposed(op)) {
-            add_multiple(conjugated(op), count, product(alpha, conjugate_if(conjugate_x, x[j])), column, y + first);
+            add_multiple(conjugated(op), count, half_fused_product(alpha, conjugate_if(conjugate_x, x[j])), column, y + first);
         } else {
             // A^H conj(x) is the conjugate of A^T x. The vector that is conjugated comes first.
             const bool both = conjugated(op) && conjugate_x;

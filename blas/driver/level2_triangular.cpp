@@ -30,7 +30,7 @@ template <class T> void multiply_columns(Op op, Diagonal diagonal, const Columns
         const int64_t j = forward ? i : a.n - 1 - i;
         const auto [column, first, count] = a.beside(j);
         if (!transposed(op)) add_multiple(conjugate, count, x[j], column, x + first);
-        if (diagonal == Diagonal::stored) x[j] = product(conjugate_if(conjugate, *a.diagonal(j)), x[j]);
+        if (diagonal == Diagonal::stored) x[j] = half_fused_product(conjugate_if(conjugate, *a.diagonal(j)), x[j]);
         if (transposed(op) && count > 0) x[j] = x[j] + sum_products(conjugate, count, column, x + first);
     }
 }

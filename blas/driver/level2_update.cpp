@@ -34,28 +34,28 @@ template <class R> void update_by_fours(R alpha, const R* x, const Columns<R>& a
 
 }  // namespace
 
-template <class T> void update(bool conjugate, Real<T> alpha, const T* x, const Columns<T>& a)
+template <class T> void rank1_update(bool conjugate, Real<T> alpha, const T* x, const Columns<T>& a)
 {
     if constexpr (!is_complex<T>)
         if (a.storage == Storage::full) return update_by_fours(alpha, x, a);
     update_columns(conjugate, alpha, x, a);
 }
 
-template <class T> void update(bool conjugate, T alpha, const T* x, const T* y, const Columns<T>& a)
+template <class T> void rank2_update(bool conjugate, T alpha, const T* x, const T* y, const Columns<T>& a)
 {
     const T other = conjugate_if(conjugate, alpha);
     for (int64_t j = 0; j < a.n; ++j) {
         const auto [column, first, count] = a.all(j);
-        add_multiple(conjugate, count, conjugate_if(!conjugate, product(alpha, x[j])), y + first, column);
-        add_multiple(conjugate, count, product(other, conjugate_if(!conjugate, y[j])), x + first, column);
+        add_multiple(conjugate, count, conjugate_if(!conjugate, half_fused_product(alpha, x[j])), y + first, column);
+        add_multiple(conjugate, count, half_fused_product(other, conjugate_if(!conjugate, y[j])), x + first, column);
         if constexpr (is_complex<T>) a.diagonal(j)->im = 0;
     }
 }
 
-template <class T>
-void update(int64_t m, int64_t n, T alpha, bool conjugate_x, const T* x, bool conjugate_y, const T* y, int64_t incy, T* a, int64_t lda)
+template <class T> void add_outer_product(
+    int64_t m, int64_t n, T alpha, bool conjugate_x, const T* x, bool conjugate_y, const T* y, int64_t incy, T* a, int64_t lda)
 {
-    const auto factor = [=](int64_t j) { return product(alpha, conjugate_if(conjugate_y, y[j * incy])); };
+    const auto factor = [=](int64_t j) { return half_fused_product(alpha, conjugate_if(conjugate_y, y[j * incy])); };
     int64_t j = 0;
     for (; j + 4 <= n; j += 4) {
         const T factors[] = {factor(j), factor(j + 1), factor(j + 2), factor(j + 3)};
@@ -64,10 +64,10 @@ void update(int64_t m, int64_t n, T alpha, bool conjugate_x, const T* x, bool co
     for (; j < n; ++j) add_multiple(conjugate_x, m, factor(j), x, a + j * lda);
 }
 
-#define INSTANTIATE(T)                                                    \
-    template void update(bool, Real<T>, const T*, const Columns<T>&);     \
-    template void update(bool, T, const T*, const T*, const Columns<T>&); \
-    template void update(int64_t, int64_t, T, bool, const T*, bool, const T*, int64_t, T*, int64_t);
+#define INSTANTIATE(T)                                                          \
+    template void rank1_update(bool, Real<T>, const T*, const Columns<T>&);     \
+    template void rank2_update(bool, T, const T*, const T*, const Columns<T>&); \
+    template void add_outer_product(int64_t, int64_t, T, bool, const T*, bool, const T*, int64_t, T*, int64_t);
 INSTANTIATE(float)
 INSTANTIATE(double)
 INSTANTIATE(Complex<float>)

@@ -44,7 +44,7 @@ template <class T> struct PackedProduct {
 template <class T> class TriangleUpdate
 {
 public:
-    explicit TriangleUpdate(const Half<T>& c) : c(c), upper(c.triangle == Triangle::upper), packed(size, side * side) {}
+    explicit TriangleUpdate(const StoredTriangle<T>& c) : c(c), upper(c.triangle == Triangle::upper), packed(size, side * side) {}
     explicit operator bool() const { return bool(packed); }
 
     void add(int64_t k, std::initializer_list<Product<T>> products) const
@@ -94,7 +94,7 @@ private:
 
     T* at(int64_t i, int64_t j) const { return c.first + i + j * c.ld; }
 
-    const Half<T>& c;
+    const StoredTriangle<T>& c;
     const bool upper;
     const int64_t panel = kernel::inner_panel_lanes<T>(), side = std::lcm(least_side<T>, panel);  // so squares start where panels do
     const GemmBlocking size{round_up(blocking<T>().p, side), blocking<T>().q, blocking<T>().r};
@@ -115,7 +115,7 @@ template <class T> constexpr auto negative_zeros = [] {
     return square;
 }();
 
-template <class T> void update_in_place(int64_t k, T alpha, const Factor<T>& a, const Factor<T>* b, const Half<T>& c)
+template <class T> void update_in_place(int64_t k, T alpha, const Factor<T>& a, const Factor<T>* b, const StoredTriangle<T>& c)
 {
     T square[least_side<T> * least_side<T>], beta{};
     if constexpr (!is_complex<T>)
@@ -130,7 +130,7 @@ template <class T> void update_in_place(int64_t k, T alpha, const Factor<T>& a, 
 
 }  // namespace
 
-template <class T> void scale(T beta, const Half<T>& c)
+template <class T> void scale(T beta, const StoredTriangle<T>& c)
 {
     if (equals(beta, Real<T>(1))) return;
     for (int64_t j = 0; j < c.n; ++j) {
@@ -146,7 +146,7 @@ template <class T> void scale(T beta, const Half<T>& c)
     }
 }
 
-template <class T> bool update(int64_t k, T alpha, const Factor<T>& a, const Factor<T>* b, T beta, const Half<T>& c)
+template <class T> bool rank_k_update(int64_t k, T alpha, const Factor<T>& a, const Factor<T>* b, T beta, const StoredTriangle<T>& c)
 {
     if (is_small<T>(c.n, k, b)) {
         scale(beta, c);
@@ -163,9 +163,9 @@ template <class T> bool update(int64_t k, T alpha, const Factor<T>& a, const Fac
     return true;
 }
 
-#define FOR_TYPE(T)                         \
-    template void scale(T, const Half<T>&); \
-    template bool update(int64_t, T, const Factor<T>&, const Factor<T>*, T, const Half<T>&);
+#define FOR_TYPE(T)                                   \
+    template void scale(T, const StoredTriangle<T>&); \
+    template bool rank_k_update(int64_t, T, const Factor<T>&, const Factor<T>*, T, const StoredTriangle<T>&);
 FOR_TYPE(float)
 FOR_TYPE(double)
 FOR_TYPE(Complex<float>)

@@ -44,14 +44,14 @@ template <class R> INLINE R add_and_sum_few(int64_t n, R alpha, const R* a, R* y
     return sum;
 }
 
-// turn(j, diagonal, rest) for every column: the place of its diagonal element, and what is beside that.
-template <class R, class Turn> INLINE void for_each_column(const Columns<const R>& a, bool forward, Turn turn)
+// body(j, diagonal, rest) for every column: the place of its diagonal element, and what is beside that.
+template <class R, class Body> INLINE void for_each_column(const Columns<const R>& a, bool forward, Body body)
 {
     const auto all = [&](auto upper, auto forward) INLINED {
         const R* diagonal = forward ? a.start : a.start + (a.n - 1) * a.step;
         for (int64_t i = 0; i < a.n; ++i, diagonal += forward ? a.step : -a.step) {
             const int64_t j = forward ? i : a.n - 1 - i, count = std::min(a.reach, upper ? j : a.n - 1 - j);
-            turn(j, diagonal, upper ? Rows<const R>{diagonal - count, j - count, count} : Rows<const R>{diagonal + 1, j + 1, count});
+            body(j, diagonal, upper ? Rows<const R>{diagonal - count, j - count, count} : Rows<const R>{diagonal + 1, j + 1, count});
         }
     };
     if (a.upper()) forward ? all(std::true_type(), std::true_type()) : all(std::true_type(), std::false_type());

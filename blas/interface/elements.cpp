@@ -88,9 +88,9 @@ template <class T> bool copy_onto_itself(const Elements& e)
 {
     const T alpha = value<T>(e.alpha);
     const kernel::Operand<T> a = e.a.operand<T>();
-    const bool turned = transposed(Op(e.a.op)), cleared = equals(alpha, Real<T>(0));
-    if (e.a.ld == e.ldc && (!turned || e.m == e.n)) {
-        if (turned && !cleared) kernel::transpose(e.n, alpha, a.conjugate, e.result<T>(), e.ldc);
+    const bool is_transposed = transposed(Op(e.a.op)), cleared = equals(alpha, Real<T>(0));
+    if (e.a.ld == e.ldc && (!is_transposed || e.m == e.n)) {
+        if (is_transposed && !cleared) kernel::transpose(e.n, alpha, a.conjugate, e.result<T>(), e.ldc);
         else if (a.conjugate || !equals(alpha, Real<T>(1))) kernel::copy_elements(e.m, e.n, alpha, a, e.result<T>(), e.ldc);
         return true;
     }

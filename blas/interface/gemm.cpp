@@ -10,12 +10,12 @@ namespace blas {
 namespace {
 
 // The sizes of products by op_a + 4 op_b.
-template <class T> constexpr PackedFrom packed_from[16] = {{61, 64}, {71, 71}, {}, {}, {37, 37}, {45, 45}};
-template <> constexpr PackedFrom packed_from<double>[16] = {{91, 91}, {51, 51}, {}, {}, {25, 25}, {54, 54}};
-template <> constexpr PackedFrom packed_from<Complex<float>>[16] = {{46, 45}, {37, 29}, {46, 45}, {37, 29}, {37, 37}, {29, 29}, {37, 37},
-    {29, 29}, {46, 45}, {37, 29}, {46, 45}, {37, 29}, {37, 37}, {29, 29}, {37, 37}, {29, 29}};
-template <> constexpr PackedFrom packed_from<Complex<double>>[16] = {{128, 61}, {73, 61}, {128, 59}, {73, 72}, {61, 60}, {93, 69}, {59, 44},
-    {89, 69}, {128, 66}, {75, 69}, {128, 53}, {69, 56}, {85, 49}, {128, 55}, {93, 33}, {93, 73}};
+template <class T> constexpr LoggedAsLargeFrom logged_as_large_from[16] = {{61, 64}, {71, 71}, {}, {}, {37, 37}, {45, 45}};
+template <> constexpr LoggedAsLargeFrom logged_as_large_from<double>[16] = {{91, 91}, {51, 51}, {}, {}, {25, 25}, {54, 54}};
+template <> constexpr LoggedAsLargeFrom logged_as_large_from<Complex<float>>[16] = {{46, 45}, {37, 29}, {46, 45}, {37, 29}, {37, 37},
+    {29, 29}, {37, 37}, {29, 29}, {46, 45}, {37, 29}, {46, 45}, {37, 29}, {37, 37}, {29, 29}, {37, 37}, {29, 29}};
+template <> constexpr LoggedAsLargeFrom logged_as_large_from<Complex<double>>[16] = {{128, 61}, {73, 61}, {128, 59}, {73, 72}, {61, 60},
+    {93, 69}, {59, 44}, {89, 69}, {128, 66}, {75, 69}, {128, 53}, {69, 56}, {85, 49}, {128, 55}, {93, 33}, {93, 73}};
 
 // Products of 16-bit numbers X are reported under the name of one for each kind, whatever type C has.
 template <class X> constexpr const char* reported_as = nullptr;
@@ -25,14 +25,14 @@ template <> constexpr const char* reported_as<Complex<Fp16>> = "cgemm";
 template <> constexpr const char* reported_as<Complex<Bf16>> = "cgemm";
 
 // Whether the log calls a product small.
-template <class X, class T> INLINE bool is_small(const Gemm& g, bool has_product)
+template <class X, class T> INLINE bool is_logged_as_small(const Gemm& g, bool has_product)
 {
     const int64_t inner = std::max(g.n, g.k), longest = std::max(g.m, inner);
     const bool flat = !is_complex<T> && g.op_a == 0 && g.op_b == 0 && g.m <= 19 && g.m * g.n <= 891 && g.k >= 169;
     if constexpr (!std::is_same_v<X, Wide<X>>) return std::is_same_v<T, Fp16> && g.op_a == 0 && (longest <= 100 || flat);
     else if (g.k == 0) return g.m <= 100 && g.n <= 100;
     else if (!has_product) return g.m <= 100 && (inner <= 100 || flat);
-    else return longest < packed_from<T>[g.op_a + 4 * g.op_b].size(value<T>(g.beta)) || flat;
+    else return longest < logged_as_large_from<T>[g.op_a + 4 * g.op_b].size(value<T>(g.beta)) || flat;
 }
 
 template <class X, class T, bool by_three> INLINE bool multiply(const Gemm& g, Wide<T> alpha, Wide<T> beta)
@@ -61,7 +61,7 @@ template <class X, class T, bool by_three> INLINE void gemm(const char* entry, C
     if (has_product && !given(g.a, g.b)) return call.idle();
     if (!has_product) driver::scale(beta, g.result<T>(g.m, g.n));
     else if (!multiply<X, T, by_three>(g, alpha, beta)) return call.done(false);
-    call.end(call.is_logged() && !by_three && is_small<X, T>(g, has_product) ? "SMALL" : by_default);
+    call.end(call.is_logged() && !by_three && is_logged_as_small<X, T>(g, has_product) ? "SMALL" : by_default);
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ namespace blas {
 
 // Half of a square matrix as a call describes it. `triangle` is a number of Triangle, 2 more for the conjugate of a Hermitian
 // matrix, or `invalid`. Bands have k, packed matrices no lda: that moves the places of later arguments.
-template <class A> struct Half {
+template <class A> struct TriangleArgument {
     driver::Storage storage;
     CBLAS_LAYOUT layout;
     int triangle;
@@ -31,15 +31,15 @@ template <class A> struct Half {
 
 // A half as the arguments of an entry, in either form, describe it.
 template <class A> using Untyped = std::conditional_t<std::is_const_v<A>, const void, void>;
-template <class A, class Int> Half<Untyped<A>> full(CBLAS_LAYOUT layout, int triangle, Int n, A* a, Int lda)
+template <class A, class Int> TriangleArgument<Untyped<A>> full(CBLAS_LAYOUT layout, int triangle, Int n, A* a, Int lda)
 {
     return {driver::Storage::full, layout, triangle, value(n), 0, a, value(lda)};
 }
-template <class A, class Int> Half<Untyped<A>> band(CBLAS_LAYOUT layout, int triangle, Int n, Int k, A* a, Int lda)
+template <class A, class Int> TriangleArgument<Untyped<A>> band(CBLAS_LAYOUT layout, int triangle, Int n, Int k, A* a, Int lda)
 {
     return {driver::Storage::band, layout, triangle, value(n), value(k), a, value(lda)};
 }
-template <class A, class Int> Half<Untyped<A>> packed(CBLAS_LAYOUT layout, int triangle, Int n, A* a)
+template <class A, class Int> TriangleArgument<Untyped<A>> packed(CBLAS_LAYOUT layout, int triangle, Int n, A* a)
 {
     return {driver::Storage::packed, layout, triangle, value(n), 0, a, 0};
 }

@@ -79,7 +79,7 @@ template <class T> void ger(const char* entry, CBLAS_LAYOUT layout, bool conjuga
         return;
     if (m == 0 || n == 0 || !a || !x || !y || !alpha || equals(value<T>(alpha), Real<T>(0))) return call.idle();
     const auto update = [=](const T* x, T*) {
-        driver::update(
+        driver::add_outer_product(
             m, n, value<T>(alpha), conjugate && by_rows, x, conjugate && !by_rows, first<T>(y, n, incy), incy, static_cast<T*>(a), lda);
     };
     call.done(on_unit_strides<T>(0, update, input<T>(x, m, incx)));

@@ -15,9 +15,9 @@ constexpr Endings always_default{by_default, by_default, by_default, by_default}
 constexpr Endings silent_without_memory{by_default, by_default, nullptr, general};
 
 // In a Fortran program, letters V and M are those that row-major calls come to.
-template <class T> int half(const char* uplo) { return place(uplo, is_complex<T> ? "ULVM" : "UL"); }
-template <class T> int half(CBLAS_UPLO uplo) { return triangle(uplo); }
-template <class T> int half_by_columns(CBLAS_LAYOUT layout, int triangle)
+template <class T> int triangle_or_conjugate(const char* uplo) { return place(uplo, is_complex<T> ? "ULVM" : "UL"); }
+template <class T> int triangle_or_conjugate(CBLAS_UPLO uplo) { return triangle(uplo); }
+template <class T> int triangle_by_columns(CBLAS_LAYOUT layout, int triangle)
 {
     const int other = by_columns(layout, triangle);
     return is_complex<T> && layout == CblasRowMajor && other != invalid ? other + 2 : other;
@@ -29,10 +29,10 @@ constexpr Endings products[2][3] = {
     {regular, {general, general, general, general}, regular},
 };
 
-template <class T>
-void add_product(const char* entry, Half<const void> a, const void* alpha, const void* x, int incx, const void* beta, void* y, int incy)
+template <class T> void add_product(
+    const char* entry, TriangleArgument<const void> a, const void* alpha, const void* x, int incx, const void* beta, void* y, int incy)
 {
-    a.triangle = half_by_columns<T>(a.layout, a.triangle);
+    a.triangle = triangle_by_columns<T>(a.layout, a.triangle);
     const Call call(entry, products[is_complex<T>][int(a.storage)], [=](const CallLog& log, const char* algorithm) {
         if (a.is_band()) log.done(algorithm, {{"N", a.n}, {"K", a.k}, {"Uplo", a.triangle}});
         else log.done(algorithm, {{"N", a.n}, {"Uplo", a.triangle}});
@@ -51,23 +51,24 @@ void add_product(const char* entry, Half<const void> a, const void* alpha, const
 }
 
 // A += alpha x x^H with a real alpha.
-template <class T> void update(const char* entry, Half<void> a, Real<T> alpha, const void* x, int incx)
+template <class T> void rank1_update(const char* entry, TriangleArgument<void> a, Real<T> alpha, const void* x, int incx)
 {
-    a.triangle = half_by_columns<T>(a.layout, a.triangle);
+    a.triangle = triangle_by_columns<T>(a.layout, a.triangle);
     const Endings& endings = !is_complex<T> && !a.is_packed() ? always_default : regular;
     const Call call(entry, endings, [=](const CallLog& log, const char* algorithm) {
         log.done(algorithm, {{"N", a.n}, {"Uplo", a.triangle}});
     });
     if (call.refused({{0, !known(a.layout)}, {1, a.triangle == invalid}, {2, a.n < 0}, {5, incx == 0}, {7, a.lda_too_small()}})) return;
     if (a.n == 0 || !x || !a.a || alpha == 0) return call.idle();
-    const auto work = [=](const T* x, T*) { driver::update(a.triangle >= 2, alpha, x, a.columns<T>()); };
+    const auto work = [=](const T* x, T*) { driver::rank1_update(a.triangle >= 2, alpha, x, a.columns<T>()); };
     call.done(on_unit_strides<T>(0, work, input<T>(x, a.n, incx)));
 }
 
 // A += alpha x y^H + conj(alpha) y x^H
-template <class T> void update(const char* entry, Half<void> a, const void* alpha, const void* x, int incx, const void* y, int incy)
+template <class T>
+void rank2_update(const char* entry, TriangleArgument<void> a, const void* alpha, const void* x, int incx, const void* y, int incy)
 {
-    a.triangle = half_by_columns<T>(a.layout, a.triangle);
+    a.triangle = triangle_by_columns<T>(a.layout, a.triangle);
     const Endings& endings = is_complex<T> && !a.is_packed() ? silent_without_memory : regular;
     const Call call(entry, endings, [=](const CallLog& log, const char* algorithm) {
         log.done(algorithm, {{"N", a.n}, {"Uplo", a.triangle}});
@@ -80,7 +81,7 @@ template <class T> void update(const char* entry, Half<void> a, const void* alph
             {7, (exchanged ? incx : incy) == 0}, {9, a.lda_too_small()}}))
         return;
     if (a.n == 0 || !alpha || !x || !y || !a.a || equals(value<T>(alpha), Real<T>(0))) return call.idle();
-    const auto work = [=](const T* x, const T* y, T*) { driver::update(a.triangle >= 2, value<T>(alpha), x, y, a.columns<T>()); };
+    const auto work = [=](const T* x, const T* y, T*) { driver::rank2_update(a.triangle >= 2, value<T>(alpha), x, y, a.columns<T>()); };
     call.done(on_unit_strides<T>(0, work, input<T>(x, a.n, incx), input<T>(y, a.n, incy)));
 }
 
@@ -94,16 +95,16 @@ using namespace blas;
         V* y, F::Int incy)                                                                                                               \
     {                                                                                                                                    \
         if (given(uplo, n, lda, incx, incy) && (is_complex<T> || given(alpha, beta)))                                                    \
-            add_product<T>(__func__, full(GIVEN_LAYOUT_##F, half<T>(uplo), n, a, lda), address(alpha), x, value(incx), address(beta), y, \
-                value(incy));                                                                                                            \
+            add_product<T>(__func__, full(GIVEN_LAYOUT_##F, triangle_or_conjugate<T>(uplo), n, a, lda), address(alpha), x, value(incx),  \
+                address(beta), y, value(incy));                                                                                          \
     }
-#define BAND_PRODUCT(F, name, T, V)                                                                                                      \
-    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Int k, F::Scalar<T> alpha, const V* a, F::Int lda, const V* x, F::Int incx,          \
-        F::Scalar<T> beta, V* y, F::Int incy)                                                                                            \
-    {                                                                                                                                    \
-        if (given(uplo, n, k, lda, incx, incy) && (is_complex<T> || given(alpha, beta)))                                                 \
-            add_product<T>(__func__, band(GIVEN_LAYOUT_##F, half<T>(uplo), n, k, a, lda), address(alpha), x, value(incx), address(beta), \
-                y, value(incy));                                                                                                         \
+#define BAND_PRODUCT(F, name, T, V)                                                                                                        \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Int k, F::Scalar<T> alpha, const V* a, F::Int lda, const V* x, F::Int incx,            \
+        F::Scalar<T> beta, V* y, F::Int incy)                                                                                              \
+    {                                                                                                                                      \
+        if (given(uplo, n, k, lda, incx, incy) && (is_complex<T> || given(alpha, beta)))                                                   \
+            add_product<T>(__func__, band(GIVEN_LAYOUT_##F, triangle_or_conjugate<T>(uplo), n, k, a, lda), address(alpha), x, value(incx), \
+                address(beta), y, value(incy));                                                                                            \
     }
 #define PACKED_PRODUCT(F, name, T, V)                                                                                                     \
     void name(                                                                                                                            \
@@ -121,29 +122,29 @@ COMPLEX_ENTRIES(BAND_PRODUCT, hbmv)
 COMPLEX_ENTRIES(PACKED_PRODUCT, hpmv)
 
 // Without x or A, only the C entries for complex matrices write a line in the log.
-#define FULL_UPDATE(F, name, T, V)                                                                                    \
-    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<Real<T>> alpha, const V* x, F::Int incx, V* a, F::Int lda) \
-    {                                                                                                                 \
-        if (given(uplo, n, alpha, incx, lda) && (is_complex<T> ? F::given(x, a) : given(x, a)))                       \
-            update<T>(__func__, full(GIVEN_LAYOUT_##F, triangle(uplo), n, a, lda), value(alpha), x, value(incx));     \
+#define FULL_UPDATE(F, name, T, V)                                                                                      \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<Real<T>> alpha, const V* x, F::Int incx, V* a, F::Int lda)   \
+    {                                                                                                                   \
+        if (given(uplo, n, alpha, incx, lda) && (is_complex<T> ? F::given(x, a) : given(x, a)))                         \
+            rank1_update<T>(__func__, full(GIVEN_LAYOUT_##F, triangle(uplo), n, a, lda), value(alpha), x, value(incx)); \
     }
-#define PACKED_UPDATE(F, name, T, V)                                                                           \
-    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<Real<T>> alpha, const V* x, F::Int incx, V* a)      \
-    {                                                                                                          \
-        if (given(uplo, n, alpha, incx) && (is_complex<T> ? F::given(x, a) : given(x, a)))                     \
-            update<T>(__func__, packed(GIVEN_LAYOUT_##F, triangle(uplo), n, a), value(alpha), x, value(incx)); \
+#define PACKED_UPDATE(F, name, T, V)                                                                                 \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<Real<T>> alpha, const V* x, F::Int incx, V* a)            \
+    {                                                                                                                \
+        if (given(uplo, n, alpha, incx) && (is_complex<T> ? F::given(x, a) : given(x, a)))                           \
+            rank1_update<T>(__func__, packed(GIVEN_LAYOUT_##F, triangle(uplo), n, a), value(alpha), x, value(incx)); \
     }
-#define FULL_UPDATE_BY_TWO(F, name, T, V)                                                                                                \
-    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a, F::Int lda) \
-    {                                                                                                                                    \
-        if (given(uplo, n, incx, incy, lda) && (is_complex<T> ? F::given(x, y, a) : given(alpha, x, a)))                                 \
-            update<T>(__func__, full(GIVEN_LAYOUT_##F, triangle(uplo), n, a, lda), address(alpha), x, value(incx), y, value(incy));      \
+#define FULL_UPDATE_BY_TWO(F, name, T, V)                                                                                                 \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a, F::Int lda)  \
+    {                                                                                                                                     \
+        if (given(uplo, n, incx, incy, lda) && (is_complex<T> ? F::given(x, y, a) : given(alpha, x, a)))                                  \
+            rank2_update<T>(__func__, full(GIVEN_LAYOUT_##F, triangle(uplo), n, a, lda), address(alpha), x, value(incx), y, value(incy)); \
     }
-#define PACKED_UPDATE_BY_TWO(F, name, T, V)                                                                                      \
-    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a)     \
-    {                                                                                                                            \
-        if (given(uplo, n, incx, incy) && (is_complex<T> ? F::given(x, y, a) : given(alpha, x, a)))                              \
-            update<T>(__func__, packed(GIVEN_LAYOUT_##F, triangle(uplo), n, a), address(alpha), x, value(incx), y, value(incy)); \
+#define PACKED_UPDATE_BY_TWO(F, name, T, V)                                                                                            \
+    void name(LAYOUT_##F F::Uplo uplo, F::Int n, F::Scalar<T> alpha, const V* x, F::Int incx, const V* y, F::Int incy, V* a)           \
+    {                                                                                                                                  \
+        if (given(uplo, n, incx, incy) && (is_complex<T> ? F::given(x, y, a) : given(alpha, x, a)))                                    \
+            rank2_update<T>(__func__, packed(GIVEN_LAYOUT_##F, triangle(uplo), n, a), address(alpha), x, value(incx), y, value(incy)); \
     }
 REAL_ENTRIES(FULL_UPDATE, syr)
 REAL_ENTRIES(PACKED_UPDATE, spr)

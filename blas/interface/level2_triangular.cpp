@@ -6,7 +6,7 @@ namespace blas {
 namespace {
 
 using driver::Storage;
-using Matrix = Half<const void>;
+using Matrix = TriangleArgument<const void>;
 
 // By storage form: products, then solutions.
 constexpr Endings products[] = {

@@ -40,7 +40,7 @@ struct Gemm : Arguments {
 };
 
 // The size from which on the log calls a product large, for beta = 0 and for any other beta. Nothing else follows from it.
-struct PackedFrom {
+struct LoggedAsLargeFrom {
     uint8_t clear, add;
 
     template <class T> int size(T beta) const { return equals(beta, Real<T>(0)) ? clear : add; }

@@ -15,17 +15,17 @@ struct Problem : Arguments {
 };
 
 // The sizes of symmetric products by side.
-template <class T> constexpr PackedFrom packed_from[2] = {{80, 60}, {48, 32}};
-template <> constexpr PackedFrom packed_from<double>[2] = {{224, 95}, {92, 52}};
-template <> constexpr PackedFrom packed_from<Complex<float>>[2] = {{91, 95}, {44, 52}};
-template <> constexpr PackedFrom packed_from<Complex<double>>[2] = {{188, 81}, {169, 167}};
+template <class T> constexpr LoggedAsLargeFrom logged_as_large_from[2] = {{80, 60}, {48, 32}};
+template <> constexpr LoggedAsLargeFrom logged_as_large_from<double>[2] = {{224, 95}, {92, 52}};
+template <> constexpr LoggedAsLargeFrom logged_as_large_from<Complex<float>>[2] = {{91, 95}, {44, 52}};
+template <> constexpr LoggedAsLargeFrom logged_as_large_from<Complex<double>>[2] = {{188, 81}, {169, 167}};
 
 // Whether the log calls a symmetric product small.
-template <class T> bool is_small(const Problem& p, bool has_product)
+template <class T> bool is_logged_as_small(const Problem& p, bool has_product)
 {
     const int64_t longest = std::max(p.m, p.n);
     if (!has_product) return longest <= 100;
-    return longest < packed_from<T>[p.side].size(value<T>(p.beta));
+    return longest < logged_as_large_from<T>[p.side].size(value<T>(p.beta));
 }
 
 template <class T> INLINE bool multiply(const Problem& p, bool hermitian)
@@ -58,7 +58,7 @@ template <class T> INLINE void product(const char* entry, bool hermitian, CBLAS_
     if (has_product && !given(p.a, p.b)) return call.idle();
     if (!has_product) driver::scale(value<T>(p.beta), p.result<T>(p.m, p.n));
     else if (!multiply<T>(p, hermitian)) return call.done(false);
-    call.end(call.is_logged() && !hermitian && is_small<T>(p, has_product) ? "SMALL" : general);
+    call.end(call.is_logged() && !hermitian && is_logged_as_small<T>(p, has_product) ? "SMALL" : general);
 }
 
 }  // namespace

@@ -34,14 +34,14 @@ template <class T> T scalar(bool real, const void* address) { return real ? from
 template <class T> bool run(const Update& u, bool has_product, T alpha)
 {
     const T beta = scalar<T>(u.hermitian, u.beta);
-    const driver::Half<T> c{Triangle(u.triangle), u.hermitian, u.n, static_cast<T*>(u.c), u.ldc};
+    const driver::StoredTriangle<T> c{Triangle(u.triangle), u.hermitian, u.n, static_cast<T*>(u.c), u.ldc};
     if (!has_product) {
         driver::scale(beta, c);
         return true;
     }
     const auto factor = [&](const void* x, int64_t ld) { return driver::factor(u.transposed, u.hermitian, static_cast<const T*>(x), ld); };
     const driver::Factor<T> a = factor(u.a, u.lda), b = factor(u.b, u.ldb);
-    return driver::update(u.k, alpha, a, u.two_factors ? &b : nullptr, beta, c);
+    return driver::rank_k_update(u.k, alpha, a, u.two_factors ? &b : nullptr, beta, c);
 }
 
 template <class T> void update(const char* entry, CBLAS_LAYOUT layout, Update u)
