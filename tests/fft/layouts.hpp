@@ -24,9 +24,9 @@ inline Side rows(const std::vector<int>& embed, int stride = 1, int gap = 0)
     for (const int n : embed) distance *= n;
     return {embed, stride, distance + gap};
 }
-inline Side columns(const std::vector<int>& embed, int howmany, int distance = 1, int gap = 0)
+inline Side columns(std::vector<int> embed, int howmany, int distance = 1, int gap = 0)
 {
-    return {embed, howmany * distance + gap, distance};
+    return {std::move(embed), howmany * distance + gap, distance};
 }
 
 class Random
