@@ -1,4 +1,4 @@
-// Tells at once, when a library is loaded, that the processor lacks what its kernels are made of: a call would end the program with
+// Writes a warning when a library is loaded on a processor without scalable vectors: otherwise the first call would end the program with
 // nothing but "Illegal instruction". The program goes on, for it may need other libraries only.
 #include <asm/hwcap.h>
 #include <dlfcn.h>

@@ -4,7 +4,7 @@
 
 #include "include/version_record.h"
 
-// What lies behind the end of a text stays as the caller had it.
+// What the caller had after the end of a text stays.
 inline int fill_version_record(VersionRecord* record, const char* library)
 {
     if (!record) return 0;

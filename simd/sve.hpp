@@ -19,7 +19,7 @@ template <> struct Sve<double> {
     static INLINE long lanes() { return svcntd(); }
     static INLINE svbool_t all() { return svptrue_b64(); }
     static INLINE svbool_t below(long i, long n) { return svwhilelt_b64(i, n); }  // the lanes of elements i, i+1, ... that are below n
-    static INLINE long count(svbool_t lanes) { return svcntp_b64(svptrue_b64(), lanes); }
+    static INLINE long count(svbool_t active) { return svcntp_b64(svptrue_b64(), active); }
     static INLINE Vector dup(double value) { return svdup_f64(value); }
     static INLINE Vector zero() { return svdup_f64(0); }
     template <class V> static INLINE Vector same_bits(V v) { return svreinterpret_f64(v); }
@@ -31,7 +31,7 @@ template <> struct Sve<float> {
     static INLINE long lanes() { return svcntw(); }
     static INLINE svbool_t all() { return svptrue_b32(); }
     static INLINE svbool_t below(long i, long n) { return svwhilelt_b32(i, n); }
-    static INLINE long count(svbool_t lanes) { return svcntp_b32(svptrue_b32(), lanes); }
+    static INLINE long count(svbool_t active) { return svcntp_b32(svptrue_b32(), active); }
     static INLINE Vector dup(float value) { return svdup_f32(value); }
     static INLINE Vector zero() { return svdup_f32(0); }
     template <class V> static INLINE Vector same_bits(V v) { return svreinterpret_f32(v); }
@@ -43,7 +43,7 @@ template <> struct Sve<__fp16> {
     static INLINE long lanes() { return svcnth(); }
     static INLINE svbool_t all() { return svptrue_b16(); }
     static INLINE svbool_t below(long i, long n) { return svwhilelt_b16(i, n); }
-    static INLINE long count(svbool_t lanes) { return svcntp_b16(svptrue_b16(), lanes); }
+    static INLINE long count(svbool_t active) { return svcntp_b16(svptrue_b16(), active); }
     static INLINE Vector dup(__fp16 value) { return svdup_f16(value); }
     static INLINE Vector zero() { return svdup_f16(0); }
     template <class V> static INLINE Vector same_bits(V v) { return svreinterpret_f16(v); }

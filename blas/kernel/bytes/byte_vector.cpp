@@ -1,7 +1,7 @@
 // A matrix of bytes times a vector. Every byte of the matrix serves one multiplication, so it is read where it lies.
 //
-// Dot products want factors of one sign: bytes of the matrix are turned over to that of the vector, by 128. What that takes from every sum,
-// or adds to it, is a multiple of the sum of the vector.
+// Dot products want both factors signed or both unsigned: where they differ, 128 is added to the bytes of the matrix or taken from them.
+// What that changes in every sum is a multiple of the sum of the vector.
 #include "blas/kernel/bytes/groups.hpp"
 
 namespace blas::kernel {
@@ -13,9 +13,9 @@ template <bool is_unsigned> INLINE svint32_t add_products(svint32_t sum, svuint8
     else return svdot(sum, svreinterpret_s8(x), svreinterpret_s8(y));
 }
 
-template <bool has_offset> INLINE svuint8_t load(svbool_t here, const uint8_t* x, svuint8_t offset)
+template <bool has_offset> INLINE svuint8_t load(svbool_t active, const uint8_t* x, svuint8_t offset)
 {
-    const svuint8_t bytes = svld1(here, x);
+    const svuint8_t bytes = svld1(active, x);
     return has_offset ? svadd_x(svptrue_b8(), bytes, offset) : bytes;
 }
 
@@ -24,7 +24,7 @@ struct Vector {
     const int32_t* groups;  // of 4 bytes, the last one filled up with zeros
     uint32_t missing;       // from every sum
 
-    svuint8_t from(int64_t i, svbool_t here) const { return svld1(here, reinterpret_cast<const uint8_t*>(groups) + i); }
+    svuint8_t from(int64_t i, svbool_t active) const { return svld1(active, reinterpret_cast<const uint8_t*>(groups) + i); }
 };
 
 // N lines whose bytes are neighbours in memory: a vector of sums for each.
@@ -35,10 +35,10 @@ INLINE void sum_lines(std::integral_constant<int, N>, const ByteLines& x, const 
     registers<svint32_t, N>([&](auto sum) INLINED {
         unroll<N>([&](auto line) INLINED { sum[line] = svdup_s32(0); });
         for (int64_t i = 0; i < y.depth; i += svcntb()) {
-            const svbool_t here = svwhilelt_b8(i, y.depth);
-            const svuint8_t factors = y.from(i, here);
+            const svbool_t active = svwhilelt_b8(i, y.depth);
+            const svuint8_t factors = y.from(i, active);
             unroll<N>([&](auto line) INLINED {
-                sum[line] = add_products<is_unsigned>(sum[line], load<has_offset>(here, x.from(line).first + i, offset), factors);
+                sum[line] = add_products<is_unsigned>(sum[line], load<has_offset>(active, x.from(line).first + i, offset), factors);
             });
         }
         unroll<N>([&](auto line) INLINED { sums[line] = uint32_t(svaddv(svptrue_b32(), sum[line])) + y.missing; });
@@ -57,10 +57,10 @@ INLINE void sum_neighbours(uint64_t lines, const ByteLines& x, const Vector& y, 
         const auto add_group = [&](auto bytes) INLINED {
             const svuint8_t factors = svreinterpret_u8(svdup_s32(*group++));
             unroll<V>([&](auto v) INLINED {
-                const svbool_t here = svwhilelt_b8(v * svcntb(), lines);
+                const svbool_t active = svwhilelt_b8(v * svcntb(), lines);
                 registers<svuint8_t, 4>([&](auto part) INLINED {
                     unroll<4>([&](auto i) INLINED {
-                        part[i] = load<has_offset>(i < bytes ? here : svpfalse(), from + i * x.byte_stride + v * svcntb(), offset);
+                        part[i] = load<has_offset>(i < bytes ? active : svpfalse(), from + i * x.byte_stride + v * svcntb(), offset);
                     });
                     shuffle<2>(part);
                     unroll<4>([&](auto i) INLINED { sum[4 * v + i] = add_products<is_unsigned>(sum[4 * v + i], part[i], factors); });

@@ -1,4 +1,4 @@
-// What depends on the size of groups: the format of packed lines, packing, and which products there are.
+// Packs lines of bytes into groups of the size that the processor multiplies, and hands them to the product for that size.
 #include "blas/kernel/bytes/groups.hpp"
 
 namespace blas::kernel {
@@ -14,8 +14,8 @@ template <class Word> INLINE void copy_neighbours(int64_t depth, int64_t width, 
         for (int64_t line = 0; line < width; line += vectors * Sve<Word>::lanes())
             registers<svuint8_t, vectors>([&](auto pairs) INLINED {
                 const auto load = [&](int i) INLINED {
-                    const svbool_t here = svwhilelt_b8(line, i < depth ? width : 0);
-                    return svadd_z(here, svld1(here, from + i * x.byte_stride + line), offset);
+                    const svbool_t active = svwhilelt_b8(line, i < depth ? width : 0);
+                    return svadd_z(active, svld1(active, from + i * x.byte_stride + line), offset);
                 };
                 unroll<vectors>([&](auto i) INLINED { pairs[i] = svzip1(load(i), load(i + vectors)); });
                 shuffle<vectors / 2>(pairs);  // one round for two vectors, two for four
@@ -37,8 +37,8 @@ template <class Word> INLINE void copy_lines(int64_t depth, int64_t width, const
     for (int64_t line = 0; line < width; ++line, from += x.line_stride) {
         Word* to = panel + line;
         for (int64_t i = 0; i < groups; i += lanes, to += next) {
-            const svbool_t here = svwhilelt_b8(i * group, depth);
-            const svuint8_t bytes = svadd_z(here, svld1(here, from + i * group), offset);
+            const svbool_t active = svwhilelt_b8(i * group, depth);
+            const svuint8_t bytes = svadd_z(active, svld1(active, from + i * group), offset);
             svst1_scatter_index(Sve<Word>::below(i, groups), to, place, words(Word(), bytes));
         }
     }

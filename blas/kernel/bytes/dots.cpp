@@ -1,7 +1,7 @@
 // Products of groups of 4 bytes: dot products, which want two signed or two unsigned factors.
 //
-// A mixed product turns the bytes of A over to the sign of B, by 128. What that takes from a column of C, or adds to it, is a multiple of
-// the sum of that column of B.
+// In a mixed product 128 is added to the bytes of A or taken from them, so that they have the sign of B. What that changes in a column of C
+// is a multiple of the sum of that column of B.
 #include "blas/kernel/bytes/byte_tile.hpp"
 
 namespace blas::kernel {
@@ -26,23 +26,23 @@ INLINE svint32_t add_bytes(std::true_type, svint32_t sum, svint32_t groups)
     return svreinterpret_s32(svdot(svreinterpret_u32(sum), svreinterpret_u8(groups), svdup_u8(1)));
 }
 
-// Makes up for the bytes of A that were turned over.
+// Takes back what the shift of the bytes of A by 128 has changed in C.
 template <class Unsigned>
 void restore(Unsigned is_unsigned, int64_t m, int64_t n, int64_t groups, const int32_t* b, int32_t* c, int64_t ldc)
 {
     for_each_panel(Panels<int32_t>::Outer(), 1, 0, n, [&](int, int64_t column, int64_t columns) {
         int32_t missing[byte_panel_columns];
         for (int64_t j = 0; j < columns; j += svcntw()) {
-            const svbool_t here = svwhilelt_b32(j, columns);
+            const svbool_t active = svwhilelt_b32(j, columns);
             const int32_t* from = b + column * groups + j;
             svint32_t sum = svdup_s32(0);
-            for (int64_t i = 0; i < groups; ++i, from += columns) sum = add_bytes(is_unsigned, sum, svld1(here, from));
-            svst1(here, missing + j, svmul_x(here, sum, is_unsigned ? -128 : 128));
+            for (int64_t i = 0; i < groups; ++i, from += columns) sum = add_bytes(is_unsigned, sum, svld1(active, from));
+            svst1(active, missing + j, svmul_x(active, sum, is_unsigned ? -128 : 128));
         }
         for (int64_t j = 0; j < columns; ++j, c += ldc)
             for (int64_t i = 0; i < m; i += svcntw()) {
-                const svbool_t here = svwhilelt_b32(i, m);
-                svst1(here, c + i, svadd_x(here, svld1(here, c + i), missing[j]));
+                const svbool_t active = svwhilelt_b32(i, m);
+                svst1(active, c + i, svadd_x(active, svld1(active, c + i), missing[j]));
             }
     });
 }

@@ -1,4 +1,4 @@
-// From sums of products of bytes to elements of C.
+// Scales the sums of products of bytes and adds them to C, in one of several ways to round.
 #include "blas/kernel/bytes/bytes.hpp"
 #include "simd/sve.hpp"
 
@@ -44,9 +44,9 @@ INLINE void for_each_sum(int64_t m, int64_t n, const int32_t* sums, Offset offse
     for (int64_t j = 0; j < n; ++j, c += ldc, sums += m) {
         const svint32_t same = svdup_s32(offset.first[offset.per_column ? j : 0]);
         for (int64_t i = 0; i < m; i += svcntw()) {
-            const svbool_t rows = svwhilelt_b32(i, m);
-            const svint32_t add = offset.per_row ? svld1(rows, offset.first + i) : same;
-            svst1(rows, c + i, result(svld1(rows, sums + i), svld1(rows, c + i), add));
+            const svbool_t active = svwhilelt_b32(i, m);
+            const svint32_t add = offset.per_row ? svld1(active, offset.first + i) : same;
+            svst1(active, c + i, result(svld1(active, sums + i), svld1(active, c + i), add));
         }
     }
 }

@@ -1,4 +1,4 @@
-// Columns of C, made of the columns of its operands.
+// Computes C column by column, each by a formula of the columns of the operands.
 //
 // Formulas take operands that lie in memory as C does. Any other one, transposed or conjugated, is copied first, block by block into a
 // buffer that stays in the first cache.
@@ -29,7 +29,7 @@ template <class T, class Formula, class... X>
 [[gnu::noinline]] void for_each_element(int64_t m, int64_t n, T* c, int64_t ldc, Factors<T> factors, Formula formula, X... x)
 {
     const auto alpha = repeat(factors.alpha), beta = repeat(factors.beta);
-    const auto put = [&](svbool_t lanes, auto* c, auto*... x) INLINED { svst1(lanes, c, formula(alpha, beta, svld1(lanes, x)...)); };
+    const auto put = [&](svbool_t active, auto* c, auto*... x) INLINED { svst1(active, c, formula(alpha, beta, svld1(active, x)...)); };
     if (ldc == m && (... && (x.ld == m))) m *= n, n = 1;
     for (int64_t j = 0; j < n; ++j) for_each_vector<T>(m, put, reals(c + j * ldc), reals(x.first + j * x.ld)...);
 }
@@ -96,7 +96,7 @@ template <class T, class V> INLINE V quotient(V x, V y)
 template <class T> void scale_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, T* c, int64_t ldc)
 {
     combine(
-        m, n, c, ldc, {alpha}, [](auto a, auto, auto x) INLINED { return product<T>(x, a); }, x);
+        m, n, c, ldc, {alpha}, [](auto a, auto, auto x) INLINED { return fused_product<T>(x, a); }, x);
 }
 
 template <class T> void copy_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, T* c, int64_t ldc)
@@ -115,7 +115,8 @@ template <class T> void add_multiple(int64_t m, int64_t n, T alpha, const Operan
 template <class T> void add_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, T beta, const Operand<T>& y, T* c, int64_t ldc)
 {
     const auto sum = [](auto, auto, auto x, auto y) INLINED { return add(y, x); };
-    const auto scaled_sum = [](auto a, auto b, auto x, auto y) INLINED { return add_multiple<T>(svptrue_b8(), product<T>(y, b), a, x); };
+    const auto scaled_sum = [](auto a, auto b, auto x, auto y)
+                                INLINED { return add_multiple<T>(svptrue_b8(), fused_product<T>(y, b), a, x); };
     const bool only_x_transposed = x.lane_stride != 1 && y.lane_stride == 1;
     if (is_zero(beta)) copy_elements(m, n, alpha, x, c, ldc);
     else if (is_zero(alpha)) copy_elements(m, n, beta, y, c, ldc);
@@ -128,8 +129,8 @@ template <class T> void add_elements(int64_t m, int64_t n, T alpha, const Operan
 
 template <class T> void multiply_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, const Operand<T>& y, T* c, int64_t ldc)
 {
-    const auto plain = [](auto, auto, auto x, auto y) INLINED { return product<T>(y, x); };
-    const auto scaled = [](auto a, auto, auto x, auto y) INLINED { return product<T>(y, product<T>(x, a)); };
+    const auto plain = [](auto, auto, auto x, auto y) INLINED { return fused_product<T>(y, x); };
+    const auto scaled = [](auto a, auto, auto x, auto y) INLINED { return fused_product<T>(y, fused_product<T>(x, a)); };
     if (is_zero(alpha)) clear(m, n, c, ldc);
     else if (is_one(alpha)) combine(m, n, c, ldc, {}, plain, x, y);
     else combine(m, n, c, ldc, {alpha}, scaled, x, y);
@@ -138,7 +139,7 @@ template <class T> void multiply_elements(int64_t m, int64_t n, T alpha, const O
 template <class T> void divide_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, const Operand<T>& y, T* c, int64_t ldc)
 {
     const auto plain = [](auto, auto, auto x, auto y) INLINED { return quotient<T>(x, y); };
-    const auto scaled = [](auto a, auto, auto x, auto y) INLINED { return quotient<T>(product<T>(x, a), y); };
+    const auto scaled = [](auto a, auto, auto x, auto y) INLINED { return quotient<T>(fused_product<T>(x, a), y); };
     if (is_zero(alpha)) clear(m, n, c, ldc);
     else if (is_one(alpha)) combine(m, n, c, ldc, {}, plain, x, y);
     else combine(m, n, c, ldc, {alpha}, scaled, x, y);
@@ -148,18 +149,18 @@ template <class T> void divide_elements(int64_t m, int64_t n, T alpha, const Ope
 
 namespace {
 
-// alpha x for the elements x in a register, rounded as product() does it.
+// alpha x for the elements x in a register, rounded as fused_product() does it.
 INLINE float32x4_t scaled(float alpha, float32x4_t x) { return x * alpha; }
 INLINE float32x4_t scaled(double alpha, float32x4_t x) { return float32x4_t(float64x2_t(x) * alpha); }
 INLINE float32x4_t scaled(Complex<float> alpha, float32x4_t x)
 {
-    const float32x4_t factor{alpha.re, alpha.im, alpha.re, alpha.im}, turned{-alpha.im, alpha.re, -alpha.im, alpha.re};
-    return vfmaq_f32(vfmaq_f32(float32x4_t{}, vtrn1q_f32(x, x), factor), vtrn2q_f32(x, x), turned);
+    const float32x4_t factor{alpha.re, alpha.im, alpha.re, alpha.im}, i_factor{-alpha.im, alpha.re, -alpha.im, alpha.re};
+    return vfmaq_f32(vfmaq_f32(float32x4_t{}, vtrn1q_f32(x, x), factor), vtrn2q_f32(x, x), i_factor);
 }
 INLINE float32x4_t scaled(Complex<double> alpha, float32x4_t x)
 {
-    const float64x2_t factor{alpha.re, alpha.im}, turned{-alpha.im, alpha.re}, number = float64x2_t(x);
-    return float32x4_t(vfmaq_laneq_f64(vfmaq_laneq_f64(float64x2_t{}, factor, number, 0), turned, number, 1));
+    const float64x2_t factor{alpha.re, alpha.im}, i_factor{-alpha.im, alpha.re}, number = float64x2_t(x);
+    return float32x4_t(vfmaq_laneq_f64(vfmaq_laneq_f64(float64x2_t{}, factor, number, 0), i_factor, number, 1));
 }
 
 // A rectangle below the diagonal, of which columns are lines, and its mirror image change places.
@@ -179,7 +180,7 @@ template <int width, int length, class T, class F> INLINE void exchange(T* below
 template <class T> void transpose(int64_t n, T alpha, bool conjugate, T* a, int64_t lda)
 {
     constexpr int64_t side = 128;
-    const auto change = [alpha, turn = conjugation<T>(conjugate)](float32x4_t x) INLINED { return scaled(alpha, turn(x)); };
+    const auto change = [alpha, conjugated = conjugation<T>(conjugate)](float32x4_t x) INLINED { return scaled(alpha, conjugated(x)); };
     for (int64_t block = 0; block < n; block += side)
         for (int64_t row = block; row < n; row += side)
             for (int64_t j = block; j < std::min(n, block + side); j += 4) {
@@ -208,7 +209,7 @@ INSTANTIATE(float)
 INSTANTIATE(double)
 INSTANTIATE(Complex<float>)
 INSTANTIATE(Complex<double>)
-using Half = Complex<Fp16>;
-template void multiply_elements(int64_t, int64_t, Half, const Operand<Half>&, const Operand<Half>&, Half*, int64_t);
+template void multiply_elements(
+    int64_t, int64_t, Complex<Fp16>, const Operand<Complex<Fp16>>&, const Operand<Complex<Fp16>>&, Complex<Fp16>*, int64_t);
 
 }  // namespace blas::kernel

@@ -1,4 +1,4 @@
-// A block of a matrix, panel by panel.
+// Cuts blocks into panels of the widths that panel.hpp lists; panel_copy.hpp copies them.
 #include "blas/kernel/matrices/pack.hpp"
 
 #include "blas/kernel/matrices/panel.hpp"
@@ -38,7 +38,7 @@ void pack_outer(int64_t steps, int64_t lanes, const Operand<Bf16>& x, Bf16* bloc
 void widen(int64_t elements, const Bf16* from, float* to)
 {
     for_each_vector<float>(
-        elements, [](svbool_t at, const Bf16* x, float* y) INLINED { store(at, y, load(at, x)); }, from, to);
+        elements, [](svbool_t active, const Bf16* x, float* y) INLINED { store(active, y, load(active, x)); }, from, to);
 }
 
 template <class T> int64_t inner_panel_lanes() { return Panels<T>::Inner::full * per_vector<T>(); }

@@ -106,8 +106,8 @@ INLINE void for_each_panel(Widths<width, narrower...>, int64_t unit, int64_t fir
     constexpr std::integral_constant<int, width> constant;
     if constexpr (width > 1) {
         const int64_t lanes = width * unit, all = (end - first) / lanes * lanes;
-        for (int turn = 0; turn < 2; ++turn)
-            if ((turn == 0) != backward)
+        for (int pass = 0; pass < 2; ++pass)
+            if ((pass == 0) != backward)  // the widest panels come first, or last
                 for (int64_t i = 0; i < all; i += lanes) body(constant, first + (backward ? all - lanes - i : i), lanes);
             else for_each_panel(Widths<narrower...>(), unit, first + all, end, body, backward);
     } else {

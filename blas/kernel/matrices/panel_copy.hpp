@@ -1,4 +1,4 @@
-// The one copy from which all packing is made: some steps of one panel.
+// Copies some steps of one panel, of every kind of operand: all packing is made of this.
 //
 // Where the lanes of a step are neighbours in memory, a step is copied with vector loads and stores. Where the steps of a lane are, the
 // copy transposes. Elements that are packed as something else are loaded as vectors of steps then and scattered over the panel: unlike
@@ -24,9 +24,9 @@ template <class T> INLINE svbool_t negated_places(bool conjugate)
 {
     return is_complex<T> && conjugate ? imaginary_places<Real<T>>() : svpfalse();
 }
-template <class T, class V> INLINE V negate(svbool_t places, V x)
+template <class T, class V> INLINE V negate(svbool_t negated, V x)
 {
-    if constexpr (is_complex<T>) return svneg_m(x, places, x);
+    if constexpr (is_complex<T>) return svneg_m(x, negated, x);
     else return x;
 }
 
@@ -64,8 +64,8 @@ template <class T, int vectors, class X> INLINE void copy_steps(int64_t steps, i
 #pragma GCC unroll 4
     for (; steps > 0; --steps, from += x.step_stride, panel += distance)
         unroll<vectors>([&](auto i) INLINED {
-            const svbool_t here = i < vectors - 1 ? S::all() : last;
-            svst1_vnum(here, reals(panel), i, load(x, negated, here, from, i));
+            const svbool_t active = i < vectors - 1 ? S::all() : last;
+            svst1_vnum(active, reals(panel), i, load(x, negated, active, from, i));
         });
 }
 
@@ -153,10 +153,10 @@ INLINE void copy_side(int64_t steps, int64_t width, const Operand<T>& x, int64_t
     for (int64_t border = by_steps ? -diagonal : diagonal, end = border + lines; border < end; ++border, line += stride) {
         const int64_t from = by_steps == ahead ? 0 : clamp(border, length), to = by_steps == ahead ? clamp(border + 1, length) : length;
         for (int64_t i = from; i < to; i += vector) {
-            const svbool_t here = Sve<Real<T>>::below(i * parts<T>, to * parts<T>);
-            const auto elements = negate<T>(negated, svld1(here, reals(line + i)));
-            if (by_steps) svst1(here, reals(panel + i), elements);
-            else svst1_scatter_index(here, reals(panel + i * width), place, elements);
+            const svbool_t active = Sve<Real<T>>::below(i * parts<T>, to * parts<T>);
+            const auto elements = negate<T>(negated, svld1(active, reals(line + i)));
+            if (by_steps) svst1(active, reals(panel + i), elements);
+            else svst1_scatter_index(active, reals(panel + i * width), place, elements);
         }
         panel += by_steps ? width : 1;
     }

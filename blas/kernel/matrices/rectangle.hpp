@@ -1,4 +1,4 @@
-// A rectangle of up to 4 x 4 elements that is transposed in registers: its lines lie in memory one way before and the other way after.
+// Transposes rectangles of up to 4 x 4 elements in registers: each is loaded line by line and stored column by column.
 #pragma once
 #include <cstring>
 

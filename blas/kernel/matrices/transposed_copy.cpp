@@ -1,4 +1,4 @@
-// Squares of 4 x 4 elements go through registers: gathered loads or scattered stores would cost one for every element. The last squares
+// Transposes squares of 4 x 4 elements in registers: gathered loads or scattered stores would cost one for every element. The last squares
 // overlap those before them. Where there are fewer than 4 steps or lanes, narrower rectangles take the place of squares.
 #include "blas/kernel/matrices/transposed_copy.hpp"
 
@@ -40,8 +40,8 @@ template <class T> void copy_line(int64_t length, const Operand<T>& x, T* copy)
 {
     const svbool_t negated = negated_places<T>(x.conjugate);
     for_each_vector<T>(
-        length, [&](svbool_t here, auto* to, auto* from) INLINED { svst1(here, to, negate<T>(negated, svld1(here, from))); }, reals(copy),
-        reals(x.first));
+        length, [&](svbool_t active, auto* to, auto* from) INLINED { svst1(active, to, negate<T>(negated, svld1(active, from))); },
+        reals(copy), reals(x.first));
 }
 
 }  // namespace

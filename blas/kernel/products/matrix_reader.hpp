@@ -1,8 +1,10 @@
 // Operands of a register tile that are read where they lie, with a distance between steps for each.
 //
 // A has its rows side by side, the last vector of them may be partial. B is read as it lies: where the columns of a step are neighbours,
-// a step is a few quads, as in a panel. Where the steps of a column are, one quad serves as many steps as it has elements.
+// a step is a few quads of 128 bits, as in a panel. Where the steps of a column are, one quad serves as many steps as it has elements.
 #pragma once
+#include <algorithm>
+
 #include "blas/kernel/products/tile.hpp"
 
 namespace blas::kernel {
@@ -42,8 +44,8 @@ template <int V, class T, class Vectors> INLINE void load_as_packed(svbool_t las
 template <int V, class Vectors> INLINE void load_as_packed(svbool_t last, const Bf16* rows, Vectors x)
 {
     unroll<V>([&](auto v) INLINED {
-        const svbool_t here = v < V - 1 ? svptrue_b32() : last;
-        x[v] = svreinterpret_f32(svlsl_x(svptrue_b32(), svld1uh_vnum_u32(here, bits(rows), v), 16));
+        const svbool_t active = v < V - 1 ? svptrue_b32() : last;
+        x[v] = svreinterpret_f32(svlsl_x(svptrue_b32(), svld1uh_vnum_u32(active, bits(rows), v), 16));
     });
 }
 template <int V, class Vectors> INLINE void load_as_packed(svbool_t last, const Complex<Bf16>* rows, Vectors x)
@@ -93,7 +95,7 @@ template <class X, int V, int N> struct LongReader {
 // The steps of a column are neighbours, or a quad has one element only. Of halves it is filled by half: the rows of 4 steps fit the
 // registers.
 template <class T, int V, int N> struct ColumnReader {
-    using Groups = std::conditional_t < quad<T> == 1, Widths<1>, Widths<quad<T><4 ? quad<T> : 4, 1>>;
+    using Groups = std::conditional_t<quad<T> != 1, Widths<std::min(quad<T>, 4), 1>, Widths<1>>;
     static constexpr bool whole = false;
     const T *a, *b;
     int64_t next_a, next_b;
@@ -120,8 +122,8 @@ template <class T, int V, int N> struct ColumnReader {
                 if constexpr (j == 0) load_quad<0>(some, reals(b), y);
                 else load_quad_at(some, reals(b), column[j], y);
                 unroll<steps * parts<T>>([&](auto t) INLINED {
-                    constexpr int s = t / parts<T>, turn = t % parts<T>;
-                    unroll<V>([&](auto v) INLINED { multiply_add<s, turn>(T(), sum[j * V + v], x[s * V + v], y); });
+                    constexpr int s = t / parts<T>, part = t % parts<T>;
+                    unroll<V>([&](auto v) INLINED { multiply_add<s, part>(T(), sum[j * V + v], x[s * V + v], y); });
                 });
             });
         });

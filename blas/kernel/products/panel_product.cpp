@@ -1,4 +1,5 @@
-// The register tile over all pairs of panels of two blocks.
+// Updates of one triangle of C, by a product of packed blocks or by a finished square. Products that go to all of C come from result.hpp,
+// and are compiled here for the types that are packed as they are.
 #include "blas/kernel/products/panel_product.hpp"
 
 #include <algorithm>
@@ -18,9 +19,9 @@ INLINE void add_to_triangle(bool upper, int64_t below, svbool_t active, Vector<T
     unroll<N>([&](auto j) INLINED {
         unroll<V>([&](auto i) INLINED {
             const int64_t first = below + i * S::lanes();
-            const svbool_t here = upper ? S::below(first, parts<T>) : svnot_z(active, S::below(first, 0));
-            const Vector<T> rounded = product<T>(sum[j * V + i], alpha);
-            svst1_vnum(here, reals(c), i, add(svld1_vnum(here, reals(c), i), rounded));
+            const svbool_t in_triangle = upper ? S::below(first, parts<T>) : svnot_z(active, S::below(first, 0));
+            const Vector<T> rounded = fused_product<T>(sum[j * V + i], alpha);
+            svst1_vnum(in_triangle, reals(c), i, add(svld1_vnum(in_triangle, reals(c), i), rounded));
         });
         advance(c, ldc);
         advance(below, -parts<T>);
@@ -62,10 +63,10 @@ template <class T> void add_square(Triangle triangle, bool hermitian, bool with_
     for (int64_t j = 0; j < size; ++j, c += ldc) {
         const int64_t from = triangle == Triangle::upper ? 0 : j, to = triangle == Triangle::upper ? j + 1 : size;
         for (int64_t i = from; i < to; i += per_vector<T>()) {
-            const svbool_t here = Sve<Real<T>>::below(i * parts<T>, to * parts<T>);
-            Vector<T> sum = svld1(here, reals(square + i + j * size));
-            if (with_image) sum = add(sum, negate<T>(negated, svld1_gather_index(here, reals(square + j + i * size), along_row)));
-            svst1(here, reals(c + i), add(svld1(here, reals(c + i)), sum));
+            const svbool_t active = Sve<Real<T>>::below(i * parts<T>, to * parts<T>);
+            Vector<T> sum = svld1(active, reals(square + i + j * size));
+            if (with_image) sum = add(sum, negate<T>(negated, svld1_gather_index(active, reals(square + j + i * size), along_row)));
+            svst1(active, reals(c + i), add(svld1(active, reals(c + i)), sum));
         }
         if constexpr (is_complex<T>)
             if (hermitian) c[j].im = 0;

@@ -1,4 +1,4 @@
-// From finished sums to elements of C, for every pair of types that a product may have.
+// Makes elements of C of the finished sums of a tile, for every pair of types that a product may have.
 //
 // Alpha times a sum is added to C in the arithmetic of C, in one fused operation. If operands of 16 bits meet a C of another type,
 // or C is bf16, that arithmetic is single precision: the sums are widened, C too, and the new elements are rounded once.
@@ -19,15 +19,15 @@ template <class P, class T> using SumOf =
 template <class P, class T> constexpr int results = sizeof(Arithmetic<P, T>) / sizeof(Real<P>) / parts<P>;
 
 // Vector i of the real numbers of C, as they are in its arithmetic.
-template <class A, class R> INLINE Vector<A> load_result(svbool_t at, const R* c, int64_t i)
+template <class A, class R> INLINE Vector<A> load_result(svbool_t active, const R* c, int64_t i)
 {
-    if constexpr (std::is_same_v<A, R>) return svld1_vnum(at, c, i);
-    else return load(at, c + i * Sve<A>::lanes());
+    if constexpr (std::is_same_v<A, R>) return svld1_vnum(active, c, i);
+    else return load(active, c + i * Sve<A>::lanes());
 }
-template <class A, class R> INLINE void store_result(svbool_t at, R* c, int64_t i, Vector<A> x)
+template <class A, class R> INLINE void store_result(svbool_t active, R* c, int64_t i, Vector<A> x)
 {
-    if constexpr (std::is_same_v<A, R>) svst1_vnum(at, c, i, x);
-    else store(at, c + i * Sve<A>::lanes(), x);
+    if constexpr (std::is_same_v<A, R>) svst1_vnum(active, c, i, x);
+    else store(active, c + i * Sve<A>::lanes(), x);
 }
 
 // Number `part` of the vectors of results that come from vector `at` of the sums. Those in parts are sums of x y, where x has the rows
@@ -57,45 +57,48 @@ template <int bytes> INLINE void prefetch_next(const void* rows)
 }
 
 // A vector of results in a row of C. Numbers of 16 bits pass through lanes of 32, complex halves as pairs.
-template <class T> INLINE auto load_row(svbool_t at, const T* c, int64_t ldc) { return svld1_gather_index(at, reals(c), places(T(), ldc)); }
-template <class T> INLINE void store_row(svbool_t at, T* c, int64_t ldc, Vector<T> x)
+template <class T> INLINE auto load_row(svbool_t active, const T* c, int64_t ldc)
 {
-    svst1_scatter_index(at, reals(c), places(T(), ldc), x);
+    return svld1_gather_index(active, reals(c), places(T(), ldc));
 }
-INLINE auto load_row(svbool_t at, const Complex<Fp16>* c, int64_t ldc)
+template <class T> INLINE void store_row(svbool_t active, T* c, int64_t ldc, Vector<T> x)
 {
-    return svreinterpret_f16(load_row(at, reinterpret_cast<const float*>(c), ldc));
+    svst1_scatter_index(active, reals(c), places(T(), ldc), x);
 }
-INLINE void store_row(svbool_t at, Complex<Fp16>* c, int64_t ldc, svfloat16_t x)
+INLINE auto load_row(svbool_t active, const Complex<Fp16>* c, int64_t ldc)
 {
-    store_row(at, reinterpret_cast<float*>(c), ldc, svreinterpret_f32(x));
+    return svreinterpret_f16(load_row(active, reinterpret_cast<const float*>(c), ldc));
 }
-INLINE auto load_row(svbool_t at, const Fp16* c, int64_t ldc)
+INLINE void store_row(svbool_t active, Complex<Fp16>* c, int64_t ldc, svfloat16_t x)
+{
+    store_row(active, reinterpret_cast<float*>(c), ldc, svreinterpret_f32(x));
+}
+INLINE auto load_row(svbool_t active, const Fp16* c, int64_t ldc)
 {
     const svint32_t place = places(float(), ldc);
-    const svuint32_t first = svld1uh_gather_index_u32(svunpklo(at), bits(c), place),
-                     second = svld1uh_gather_index_u32(svunpkhi(at), bits(c + svcntw() * ldc), place);
+    const svuint32_t first = svld1uh_gather_index_u32(svunpklo(active), bits(c), place),
+                     second = svld1uh_gather_index_u32(svunpkhi(active), bits(c + svcntw() * ldc), place);
     return svuzp1(svreinterpret_f16(first), svreinterpret_f16(second));
 }
-INLINE void store_row(svbool_t at, Fp16* c, int64_t ldc, svfloat16_t x)
+INLINE void store_row(svbool_t active, Fp16* c, int64_t ldc, svfloat16_t x)
 {
     const svint32_t place = places(float(), ldc);
-    svst1h_scatter_index(svunpklo(at), bits(c), place, svunpklo(svreinterpret_u16(x)));
-    svst1h_scatter_index(svunpkhi(at), bits(c + svcntw() * ldc), place, svunpkhi(svreinterpret_u16(x)));
+    svst1h_scatter_index(svunpklo(active), bits(c), place, svunpklo(svreinterpret_u16(x)));
+    svst1h_scatter_index(svunpkhi(active), bits(c + svcntw() * ldc), place, svunpkhi(svreinterpret_u16(x)));
 }
 template <class T>
-requires std::is_same_v<Real<T>, Bf16> INLINE auto load_row(svbool_t at, const T* c, int64_t ldc)
+requires std::is_same_v<Real<T>, Bf16> INLINE auto load_row(svbool_t active, const T* c, int64_t ldc)
 {
-    return svreinterpret_f32(svlsl_x(at, svld1uh_gather_index_u32(at, bits(reals(c)), places(Wide<T>(), ldc)), 16));
+    return svreinterpret_f32(svlsl_x(active, svld1uh_gather_index_u32(active, bits(reals(c)), places(Wide<T>(), ldc)), 16));
 }
 template <class T>
-requires std::is_same_v<Real<T>, Bf16> INLINE void store_row(svbool_t at, T* c, int64_t ldc, svfloat32_t x)
+requires std::is_same_v<Real<T>, Bf16> INLINE void store_row(svbool_t active, T* c, int64_t ldc, svfloat32_t x)
 {
-    svst1h_scatter_index(at, bits(reals(c)), places(Wide<T>(), ldc), nearest_bf16(at, x));
+    svst1h_scatter_index(active, bits(reals(c)), places(Wide<T>(), ldc), nearest_bf16(active, x));
 }
 
-// Which places count of result number i of a column, when `last` are those of its last vector of sums, the one that may be partial.
-template <class P, class T, int V> INLINE svbool_t places_of_result(int i, svbool_t last, int64_t rows)
+// The active places of result number i of a column, when `last` are those of its last vector of sums, the one that may be partial.
+template <class P, class T, int V> INLINE svbool_t active_in_result(int i, svbool_t last, int64_t rows)
 {
     using S = Sve<Real<Arithmetic<P, T>>>;
     if (i / results<P, T> < V - 1) return S::all();
@@ -109,17 +112,17 @@ INLINE void add_tile(svbool_t last, int64_t rows, Sums sum, Wide<T> alpha, T* c,
     using A = Arithmetic<P, T>;
     constexpr int count = V * results<P, T>, bytes = count * 32 * sizeof(T) / sizeof(A);  // of 256-bit vectors
     const Vector<A> factor = repeat(narrow<A>(alpha));
-    const auto here = [&](int i) INLINED { return places_of_result<P, T, V>(i, last, rows); };
+    const auto active = [&](int i) INLINED { return active_in_result<P, T, V>(i, last, rows); };
     unroll<N>([&](auto j) INLINED {
         if (V > 1) prefetch_next<bytes>(c);
         registers<Vector<A>, count>([&](auto x) INLINED {
             unroll<count>([&](auto i) INLINED {
-                const Vector<A> old = load_result<Real<A>>(replace ? svpfalse() : here(i), reals(c), i);
+                const Vector<A> old = load_result<Real<A>>(replace ? svpfalse() : active(i), reals(c), i);
                 x[i] = add_multiple<SumOf<P, T>>(
                     Sve<Real<A>>::all(), old, factor, result<P, T, V * N>(sum, j * V + i / results<P, T>, i % results<P, T>, conjugate));
             });
             asm volatile("" : "+r"(c) : : "memory");
-            unroll<count>([&](auto i) INLINED { store_result<Real<A>>(here(i), reals(c), i, x[i]); });
+            unroll<count>([&](auto i) INLINED { store_result<Real<A>>(active(i), reals(c), i, x[i]); });
         });
         c += ldc;
     });
@@ -132,11 +135,11 @@ INLINE void add_tile_across(svbool_t last, int64_t columns, Sums sum, Wide<T> al
     using A = Arithmetic<P, T>;
     const Vector<A> factor = repeat(narrow<A>(alpha));
     unroll<V * results<P, T>>([&](auto i) INLINED {
-        const svbool_t here = places_of_result<P, T, V>(i, last, columns), read = replace ? svpfalse() : here;
+        const svbool_t active = active_in_result<P, T, V>(i, last, columns), read = replace ? svpfalse() : active;
         T* to = c;
         unroll<N>([&](auto j) INLINED {
             const Vector<A> sums = result<P, T, V * N>(sum, j * V + i / results<P, T>, i % results<P, T>, conjugate);
-            store_row(here, to, ldc, add_multiple<SumOf<P, T>>(Sve<Real<A>>::all(), load_row(read, to, ldc), factor, sums));
+            store_row(active, to, ldc, add_multiple<SumOf<P, T>>(Sve<Real<A>>::all(), load_row(read, to, ldc), factor, sums));
             advance(to, 1);
         });
         advance(c, per_vector<A>() * ldc);

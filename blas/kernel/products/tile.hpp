@@ -13,12 +13,12 @@ namespace {
 template <class T> constexpr int quad = 16 / sizeof(T);  // elements in a 128-bit segment, the reach of a by-element multiply
 template <class T> using Vector = typename Sve<Real<T>>::Vector;
 
-// sum += x * (element `lane` of every segment of y). A product of complex numbers has two turns: 0 for the real parts of x, 1 for the
-// imaginary ones. Turns 2 and 3 subtract.
-template <int lane, int turn, class T> INLINE void multiply_add(T, Vector<T>& sum, Vector<T> x, Vector<T> y)
+// sum += x * (element `lane` of every segment of y). A product of complex numbers has two parts: 0 with the real parts of x, 1 with
+// the imaginary ones. Parts 2 and 3 are subtracted.
+template <int lane, int part, class T> INLINE void multiply_add(T, Vector<T>& sum, Vector<T> x, Vector<T> y)
 {
-    if constexpr (is_complex<T>) add_turned_by_element<lane, turn>(sum, x, y);
-    else if constexpr (turn < 2) add_by_element<lane>(sum, x, y);
+    if constexpr (is_complex<T>) add_part_by_element<lane, part>(sum, x, y);
+    else if constexpr (part < 2) add_by_element<lane>(sum, x, y);
     else subtract_by_element<lane>(sum, x, y);
 }
 
@@ -54,9 +54,9 @@ template <> inline constexpr int planes<InParts> = 2;
 template <int V, int N, int q, class T, class Sums, class X> INLINE void add_quad(T, Sums sum, X x, Vector<T> y)
 {
     constexpr int first = q * quad<T> / columns_at_once<T>, columns = N - q * quad<T> < quad<T> ? N - q * quad<T> : quad<T>;
-    unroll<parts<T>>([&](auto turn) INLINED {
+    unroll<parts<T>>([&](auto part) INLINED {
         unroll<V*((columns + columns_at_once<T> - 1) / columns_at_once<T>)>(
-            [&](auto i) INLINED { multiply_add<i / V, turn>(T(), sum[first * V + i], x[i % V], y); });
+            [&](auto i) INLINED { multiply_add<i / V, part>(T(), sum[first * V + i], x[i % V], y); });
     });
 }
 // In parts: of two products for the same sum, that of the real part of x comes first.
@@ -69,7 +69,7 @@ template <int V, int N, int q, class Sums, class X> INLINE void add_quad(InParts
     });
 }
 
-// The same for all N columns of a step, which begins `at` quads behind b.
+// The same for all N columns of a step, which begins `at` quads after b.
 template <class T, int V, int N, int at, class Sums, class X> INLINE void add_step(Sums sum, X x, const T* b)
 {
     using S = Sve<Real<T>>;

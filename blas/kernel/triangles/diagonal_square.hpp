@@ -1,5 +1,5 @@
-// The square of a triangle on its diagonal, added to the sums of a register tile: nothing beyond the diagonal is multiplied, since a zero
-// there would turn an infinity of the other matrix into a NaN.
+// Adds the products with a square on the diagonal of a triangle to the sums of a register tile. Nothing beyond the diagonal is multiplied:
+// a zero there would make a NaN of an infinity in the other matrix.
 #pragma once
 #include "blas/kernel/products/matrix_reader.hpp"
 
@@ -15,14 +15,14 @@ INLINE void add_square_of_columns(svbool_t last, const T* x, int64_t next, const
     using S = Sve<Real<T>>;
     constexpr int columns = N < quad<T> ? N : quad<T>;  // in a quad
     const svbool_t some = columns == quad<T> ? S::all() : S::below(0, columns * parts<T>);
-    unroll<N>([&](auto turn) INLINED {
-        constexpr int s = solves && ahead ? N - 1 - turn : turn;
+    unroll<N>([&](auto done) INLINED {
+        constexpr int s = solves && ahead ? N - 1 - done : done;
         constexpr int from = ahead ? 0 : s + solves, to = ahead ? s + !solves : N;  // the columns with a term
         const T* const row = square + s * N;
         registers<Vector<T>, V>([&](auto y) INLINED {
             if constexpr (solves) {
                 const Vector<T> reciprocal = load_repeated(row + s);
-                unroll<V>([&](auto v) INLINED { sum[s * V + v] = y[v] = product<T>(sum[s * V + v], reciprocal); });
+                unroll<V>([&](auto v) INLINED { sum[s * V + v] = y[v] = fused_product<T>(sum[s * V + v], reciprocal); });
             } else {
                 unroll<V>([&](auto v) INLINED { y[v] = load_rows<V>(last, reals(x), v); });
                 advance(x, next);
@@ -49,9 +49,10 @@ template <int V, int N, class T, class Sums> INLINE void add_square_of_rows(bool
     using S = Sve<Real<T>>;
     for (int64_t step = 0; step < rows; ++step, square += rows, x += N)
         unroll<V>([&](auto v) INLINED {
-            const svbool_t before = S::below(v * S::lanes(), (step + ahead) * parts<T>), here = ahead ? before : svnot_z(S::all(), before);
-            const Vector<T> a = svld1_vnum(here, reals(square), v);
-            unroll<N>([&](auto j) INLINED { sum[j * V + v] = add_multiple<T>(here, sum[j * V + v], load_repeated(x + j), a); });
+            const svbool_t before = S::below(v * S::lanes(), (step + ahead) * parts<T>),
+                           active = ahead ? before : svnot_z(S::all(), before);
+            const Vector<T> a = svld1_vnum(active, reals(square), v);
+            unroll<N>([&](auto j) INLINED { sum[j * V + v] = add_multiple<T>(active, sum[j * V + v], load_repeated(x + j), a); });
         });
 }
 

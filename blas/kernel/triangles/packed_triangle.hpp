@@ -1,4 +1,4 @@
-// Products and systems of equations with a packed triangle (TriangularOperand): what stands on the diagonal of a blocked sweep.
+// Products and systems of equations with a packed triangle (TriangularOperand): large ones are cut into such and rectangles.
 #pragma once
 #include "blas/types.hpp"
 

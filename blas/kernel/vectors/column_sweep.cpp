@@ -1,5 +1,6 @@
-// A few columns are taken at a time: their own triangle number by number, and what lies beside it for all of them at once, so that
-// the rest of x is read and written only once. Every element of x is a chain of fused operations in the order of the columns.
+// Sweeps take a few columns at a time. The small triangle on their diagonal is computed number by number, the rows beside it with
+// vectors for all of these columns at once, so that the rest of x is read and written only once. Every element of x is a chain of fused
+// operations in the order of the columns.
 #include "blas/kernel/vectors/column_sweep.hpp"
 
 #include "blas/kernel/vectors/formula.hpp"
@@ -39,9 +40,9 @@ template <class R, int row> struct Place {
     template <int count> INLINE void add_in_memory_order(int64_t i, int64_t end, const R (&factor)[count]) const
     {
         if (row > 0) return add_in_order(i, end, factor);
-        R turned[count];
-        unroll<count>([&](auto k) INLINED { turned[k] = factor[count - 1 - k]; });
-        add_columns(i, end, diagonal + (count - 1) * column, -column, turned);
+        R reversed[count];
+        unroll<count>([&](auto k) INLINED { reversed[k] = factor[count - 1 - k]; });
+        add_columns(i, end, diagonal + (count - 1) * column, -column, reversed);
     }
     // The same without those whose element of x is zero. This element is the negative factor.
     template <int count> INLINE void add_nonzero(int64_t i, int64_t end, const R (&factor)[count]) const
@@ -57,10 +58,10 @@ private:
         const int64_t lowest = row > 0 ? i : 1 - end;
         for_each_rest<R>(
             end - i,
-            [&](svbool_t rows, const R* a, R* x) INLINED {
-                auto sum = load(rows, x);
-                unroll<count>([&](auto k) INLINED { sum = fma(factor[k], load(rows, a + k * next), sum); });
-                store(rows, x, sum);
+            [&](svbool_t active, const R* a, R* x) INLINED {
+                auto sum = load(active, x);
+                unroll<count>([&](auto k) INLINED { sum = fma(factor[k], load(active, a + k * next), sum); });
+                store(active, x, sum);
             },
             first + lowest, x + lowest);
     }

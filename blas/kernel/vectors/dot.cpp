@@ -19,15 +19,15 @@ template <class S, class R> INLINE S add_in_order(int64_t n, Steps<const R> x, S
 }
 
 // A vector of floats that lie apart. 64-bit offsets, because 32 bits don't reach far enough: hence two halves.
-INLINE svfloat32_t gather(svbool_t lanes, const float* x, int64_t increment)
+INLINE svfloat32_t gather(svbool_t active, const float* x, int64_t increment)
 {
-    const auto half = [=](svbool_t lanes, const float* x) INLINED {
-        return svreinterpret_u32(svld1uw_gather_index_u64(lanes, reinterpret_cast<const uint32_t*>(x), svindex_s64(0, increment)));
+    const auto half = [=](svbool_t active, const float* x) INLINED {
+        return svreinterpret_u32(svld1uw_gather_index_u64(active, reinterpret_cast<const uint32_t*>(x), svindex_s64(0, increment)));
     };
-    return svreinterpret_f32(svuzp1(half(svunpklo(lanes), x), half(svunpkhi(lanes), x + int64_t(svcntd()) * increment)));
+    return svreinterpret_f32(svuzp1(half(svunpklo(active), x), half(svunpkhi(active), x + int64_t(svcntd()) * increment)));
 }
 
-// The products of whole blocks of `width` vectors, added to four sums in turn; join is called with these. n, x and y move
+// The products of whole blocks of `width` vectors, added to four sums one after the other; join is called with these. n, x and y move
 // on to what is left. Short vectors, of which programs have many, pay nothing for it.
 template <int width, class R, class Add, class Join>
 INLINE void sum_blocks(int64_t& n, const R*& x, const R*& y, Add add_product, Join join)
@@ -52,18 +52,19 @@ INLINE void sum_blocks(int64_t& n, const R*& x, const R*& y, Add add_product, Jo
 float dot_product(int64_t n, Steps<const float> x, Steps<const float> y)
 {
     using S = Sve<float>;
-    const auto add_product = [](svbool_t at, auto sum, auto x, auto y) INLINED { return svmla_m(at, sum, x, y); };
+    const auto add_product = [](svbool_t active, auto sum, auto x, auto y) INLINED { return svmla_m(active, sum, x, y); };
     svfloat32_t sum = S::zero();
     if (x.increment == 1 && y.increment == 1) {
         sum_blocks<8>(
             n, x.first, y.first, add_product, [&](auto part) INLINED { sum = add(add(part[1], add(part[2], part[3])), part[0]); });
         for_each_rest<float>(
-            n, [&](svbool_t at, auto* x, auto* y) INLINED { sum = add_product(at, sum, load(at, x), load(at, y)); }, x.first, y.first);
+            n, [&](svbool_t active, auto* x, auto* y) INLINED { sum = add_product(active, sum, load(active, x), load(active, y)); },
+            x.first, y.first);
     } else {
         for (int64_t i = 0; i < n; i += S::lanes()) {
-            const svbool_t at = S::below(i, n);
-            sum = add_product(
-                at, sum, gather(at, x.first + i * x.increment, x.increment), gather(at, y.first + i * y.increment, y.increment));
+            const svbool_t active = S::below(i, n);
+            sum = add_product(active, sum, gather(active, x.first + i * x.increment, x.increment),
+                gather(active, y.first + i * y.increment, y.increment));
         }
     }
     return lane_sum(sum);
@@ -75,11 +76,12 @@ double dot_product(int64_t n, Steps<const double> x, Steps<const double> y)
     if (x.increment != 1 || y.increment != 1) return add_in_order(n, x, y, 0.0);
     double blocks = 0, rest = 0;
     sum_blocks<4>(
-        n, x.first, y.first, [](svbool_t at, auto sum, auto x, auto y) INLINED { return svmla_x(at, sum, x, y); },
+        n, x.first, y.first, [](svbool_t active, auto sum, auto x, auto y) INLINED { return svmla_x(active, sum, x, y); },
         [&](auto part) INLINED { blocks = lane_sum(add(add(part[0], part[1]), add(part[2], part[3]))); });
     for_each_rest<double>(
-        n, [&](svbool_t at, auto* x, auto* y) INLINED { rest = svaddv(at, svmul_x(at, load(at, x), load(at, y))) + rest; }, x.first,
-        y.first);
+        n,
+        [&](svbool_t active, auto* x, auto* y) INLINED { rest = svaddv(active, svmul_x(active, load(active, x), load(active, y))) + rest; },
+        x.first, y.first);
     return blocks + rest;
 }
 
@@ -107,13 +109,13 @@ template <bool conjugate, class R> Complex<R> dot_product(int64_t n, Steps<const
     }
     const R *a = reals(x.first), *b = reals(y.first);
     n *= 2;
-    const auto add_products = [](svbool_t at, V sum, V x, V y) INLINED { return add_product<conjugate>(at, sum, x, y); };
+    const auto add_products = [](svbool_t active, V sum, V x, V y) INLINED { return add_product<conjugate>(active, sum, x, y); };
     const svbool_t real_parts = even_lanes<R>();
     sum_blocks<4>(n, a, b, add_products,
         [&](auto part) INLINED { sum = complex_lane_sum<R>(real_parts, add(add(part[0], part[1]), add(part[2], part[3]))); });
     V rest = Sve<R>::zero();
     for_each_rest<R>(
-        n, [&](svbool_t at, auto* x, auto* y) INLINED { rest = add_products(at, rest, load(at, x), load(at, y)); }, a, b);
+        n, [&](svbool_t active, auto* x, auto* y) INLINED { rest = add_products(active, rest, load(active, x), load(active, y)); }, a, b);
     const Complex<R> more = complex_lane_sum<R>(real_parts, rest);
     return {sum.re + more.re, sum.im + more.im};
 }

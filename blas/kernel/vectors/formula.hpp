@@ -2,7 +2,7 @@
 //
 // An operation on the elements of x and y is written once, over load, store, multiply, fma and add_product, and for_each
 // runs it: on vectors at unit stride, else on one element at a time. A vector of complex numbers is one of real numbers in
-// which real and imaginary parts take turns, so what multiplies by a real number doesn't ask which it has.
+// which real and imaginary parts alternate, so what multiplies by a real number doesn't ask which it has.
 #pragma once
 #include "blas/types.hpp"
 #include "simd/sve.hpp"
@@ -19,30 +19,30 @@ template <class T> struct Steps {
 };
 template <class T> Steps(T*, int64_t) -> Steps<T>;
 
-// The place of an element: the active lanes of a vector, or Single.
+// What load and store are told to be active: lanes of a vector, or Single, which stands for one element.
 struct Single {
 };
 
 template <class T> INLINE T load(Single, const T* x) { return *x; }
 template <class T> INLINE void store(Single, T* x, T value) { *x = value; }
-template <class R> INLINE auto load(svbool_t lanes, const R* x) { return svld1(lanes, x); }
-template <class R, class V> INLINE void store(svbool_t lanes, R* x, V value) { svst1(lanes, x, value); }
+template <class R> INLINE auto load(svbool_t active, const R* x) { return svld1(active, x); }
+template <class R, class V> INLINE void store(svbool_t active, R* x, V value) { svst1(active, x, value); }
 
 // Numbers of 16 bits are floats in vectors.
 INLINE const uint16_t* bits(const Fp16* x) { return reinterpret_cast<const uint16_t*>(x); }
 INLINE uint16_t* bits(Fp16* x) { return reinterpret_cast<uint16_t*>(x); }
 INLINE const uint16_t* bits(const Bf16* x) { return &x->bits; }
 INLINE uint16_t* bits(Bf16* x) { return &x->bits; }
-INLINE svfloat32_t load(svbool_t lanes, const Fp16* x) { return svcvt_f32_x(lanes, svreinterpret_f16(svld1uh_u32(lanes, bits(x)))); }
-INLINE svfloat32_t load(svbool_t lanes, const Bf16* x) { return svreinterpret_f32(svlsl_x(lanes, svld1uh_u32(lanes, bits(x)), 16)); }
-INLINE void store(svbool_t lanes, Fp16* x, svfloat32_t value) { svst1h(lanes, bits(x), svreinterpret_u32(svcvt_f16_x(lanes, value))); }
+INLINE svfloat32_t load(svbool_t active, const Fp16* x) { return svcvt_f32_x(active, svreinterpret_f16(svld1uh_u32(active, bits(x)))); }
+INLINE svfloat32_t load(svbool_t active, const Bf16* x) { return svreinterpret_f32(svlsl_x(active, svld1uh_u32(active, bits(x)), 16)); }
+INLINE void store(svbool_t active, Fp16* x, svfloat32_t value) { svst1h(active, bits(x), svreinterpret_u32(svcvt_f16_x(active, value))); }
 // The bits of the nearest bf16 numbers, of two the even one. A NaN stays one, because it comes from bf16 numbers: its lower half is empty.
-INLINE svuint32_t nearest_bf16(svbool_t lanes, svfloat32_t value)
+INLINE svuint32_t nearest_bf16(svbool_t active, svfloat32_t value)
 {
-    const svuint32_t number = svreinterpret_u32(value), odd = svand_x(lanes, svlsr_x(lanes, number, 16), 1);
-    return svlsr_x(lanes, svadd_x(lanes, svadd_x(lanes, number, 0x7fff), odd), 16);
+    const svuint32_t number = svreinterpret_u32(value), odd = svand_x(active, svlsr_x(active, number, 16), 1);
+    return svlsr_x(active, svadd_x(active, svadd_x(active, number, 0x7fff), odd), 16);
 }
-INLINE void store(svbool_t lanes, Bf16* x, svfloat32_t value) { svst1h(lanes, bits(x), nearest_bf16(lanes, value)); }
+INLINE void store(svbool_t active, Bf16* x, svfloat32_t value) { svst1h(active, bits(x), nearest_bf16(active, value)); }
 
 // Lanes beyond the last element are computed too, but never stored.
 INLINE float multiply(float a, float b) { return a * b; }
@@ -70,23 +70,23 @@ template <class R> INLINE Complex<R> add_product(Complex<R> sum, Complex<R> a, C
 {
     return {fma(-a.im, b.im, fma(a.re, b.re, sum.re)), fma(a.im, b.re, fma(a.re, b.im, sum.im))};
 }
-template <bool conjugate = false, class V> INLINE V add_product(svbool_t lanes, V sum, V a, V b)
+template <bool conjugate = false, class V> INLINE V add_product(svbool_t active, V sum, V a, V b)
 {
-    return svcmla_m(lanes, svcmla_m(lanes, sum, a, b, 0), a, b, conjugate ? 270 : 90);
+    return svcmla_m(active, svcmla_m(active, sum, a, b, 0), a, b, conjugate ? 270 : 90);
 }
 
-// a b for vectors of elements.
-template <class T, class V> INLINE V product(V a, V b)
+// a b for vectors of elements. Of complex numbers, all terms but the first are fused.
+template <class T, class V> INLINE V fused_product(V a, V b)
 {
     if constexpr (is_complex<T>) return add_product(svptrue_b8(), Sve<Real<T>>::zero(), a, b);
     else return svmul_x(svptrue_b8(), a, b);
 }
 
 // sum + a x for vectors of elements, fused. Of complex numbers, the terms of Re x come first.
-template <class T, class V> INLINE V add_multiple(svbool_t lanes, V sum, V a, V x)
+template <class T, class V> INLINE V add_multiple(svbool_t active, V sum, V a, V x)
 {
-    if constexpr (is_complex<T>) return add_product(lanes, sum, x, a);
-    else return svmla_m(lanes, sum, x, a);
+    if constexpr (is_complex<T>) return add_product(active, sum, x, a);
+    else return svmla_m(active, sum, x, a);
 }
 
 // A number in every place of a vector.
@@ -111,13 +111,13 @@ template <int width, class R, class F, class... X> INLINE void for_each_block(in
     }
 }
 
-// f(lanes, x...) for n real numbers, a vector at a time; the last one may be partial.
+// f(active, x...) for n real numbers, a vector at a time; the last one may be partial.
 template <class R, class F, class... X> INLINE void for_each_rest(int64_t n, F f, X*... x)
 {
     for (int64_t i = 0; i < n; i += Sve<R>::lanes()) f(Sve<R>::below(i, n), x + i...);
 }
 
-// f(lanes, x...) for n elements of type T at each of the pointers x.
+// f(active, x...) for n elements of type T at each of the pointers x.
 template <class T, class F, class... X> INLINE void for_each_vector(int64_t n, F f, X*... x)
 {
     using S = Sve<Real<T>>;

@@ -1,4 +1,4 @@
-// One pass over a few neighbouring columns of a matrix, and everything that is made of it.
+// Products of matrices and vectors, made of passes over a few neighbouring columns.
 //
 // While a column is in registers, a multiple of it can be added to a vector, and its product with another vector can be
 // summed: that is A x and A^T x. A pass does one or both for G columns at a time, so that the vectors are read once for all of
@@ -35,8 +35,8 @@ template <class T> struct Operands {
 template <class R, class V> INLINE V add_scaled(V sum, V v, Complex<R> alpha, bool conjugate)
 {
     const svbool_t all = svptrue_b8();
-    const V factor = repeat(alpha), turned = conjugate ? V(svneg_x(all, factor)) : factor;
-    return svcmla_x(all, svcmla_x(all, sum, v, factor, 0), v, turned, 90);
+    const V factor = repeat(alpha), factor_of_imaginary = conjugate ? V(svneg_x(all, factor)) : factor;
+    return svcmla_x(all, svcmla_x(all, sum, v, factor, 0), v, factor_of_imaginary, 90);
 }
 template <class R, class V> INLINE V scaled(V v, R alpha, bool) { return multiply(alpha, v); }
 template <class R, class V> INLINE V scaled(V v, Complex<R> alpha, bool conjugate)
@@ -67,31 +67,31 @@ template <int count, class V, int N> INLINE V total(Registers<V, N> v, int first
 
 // One vector of rows of G columns. `down` says what A x_columns takes from A, `across` what A^T x_rows takes.
 template <class T, int G, Use down, Use across, class V, int N> INLINE void step(
-    svbool_t rows, int64_t i, const T* a, int64_t lda, const Operands<T>& o, Registers<V, G> factor, Registers<V, N> sum, int turn)
+    svbool_t active, int64_t i, const T* a, int64_t lda, const Operands<T>& o, Registers<V, G> factor, Registers<V, N> sum, int part)
 {
     registers<V, G + 2>([&](auto value) INLINED {
         V &x = value[G], &y = value[G + 1];
-        if constexpr (across != Use::none) x = svld1(rows, reals(o.x_rows) + i);
-        if constexpr (down != Use::none) y = svld1(rows, reals(o.y_rows) + i);
+        if constexpr (across != Use::none) x = svld1(active, reals(o.x_rows) + i);
+        if constexpr (down != Use::none) y = svld1(active, reals(o.y_rows) + i);
         unroll<G>([&](auto k) INLINED {
-            V &v = value[k], &s = sum[k * (N / G) + turn];
-            v = svld1(rows, reals(a + k * lda) + i);
+            V &v = value[k], &s = sum[k * (N / G) + part];
+            v = svld1(active, reals(a + k * lda) + i);
             if constexpr (is_complex<T>) {
-                if constexpr (down != Use::none) y = svcmla_x(rows, y, v, factor[k], 0);
-                if constexpr (across != Use::none) s = add_product<across == Use::conjugate>(rows, s, v, x);
+                if constexpr (down != Use::none) y = svcmla_x(active, y, v, factor[k], 0);
+                if constexpr (across != Use::none) s = add_product<across == Use::conjugate>(active, s, v, x);
             } else {
-                if constexpr (down != Use::none) accumulate(rows, y, v, factor[k]);
-                if constexpr (across != Use::none) accumulate(rows, s, v, x);
+                if constexpr (down != Use::none) accumulate(active, y, v, factor[k]);
+                if constexpr (across != Use::none) accumulate(active, s, v, x);
             }
             asm volatile("" : : : "memory");  // keeps the compiler from loading more columns than there are registers for
         });
         if constexpr (is_complex<T> && down != Use::none)  // the imaginary parts of A follow the real parts of all G columns
-            unroll<G>([&](auto k) INLINED { y = svcmla_x(rows, y, value[k], factor[k], rotation(down)); });
-        if constexpr (down != Use::none) svst1(rows, reals(o.y_rows) + i, y);
+            unroll<G>([&](auto k) INLINED { y = svcmla_x(active, y, value[k], factor[k], rotation(down)); });
+        if constexpr (down != Use::none) svst1(active, reals(o.y_rows) + i, y);
     });
 }
 
-// G columns. The sum over a column is kept in `sums` parts: its vectors go to them in turn, in whole rounds of four, and what
+// G columns. The sum over a column is kept in `sums` parts: vectors are added to one after the other, in whole rounds of four, and what
 // is left at the end goes to the first. Only columns of packed Hermitian matrices have complex sums in parts.
 template <class T, int G, Use down, Use across, int sums> INLINE void pass(int64_t m, const T* a, int64_t lda, const Operands<T>& o)
 {
@@ -103,8 +103,8 @@ template <class T, int G, Use down, Use across, int sums> INLINE void pass(int64
                 unroll<G>([&](auto k) INLINED { factor[k] = scaled(repeat(o.x_columns[k]), o.alpha, o.conjugate_x); });
             if constexpr (across != Use::none) unroll<G * sums>([&](auto k) INLINED { sum[k] = S::zero(); });
 
-            const auto take = [&](svbool_t rows, int64_t i, int turn)
-                                  INLINED { step<T, G, down, across>(rows, i, a, lda, o, factor, sum, turn); };
+            const auto take = [&](svbool_t active, int64_t i, int part)
+                                  INLINED { step<T, G, down, across>(active, i, a, lda, o, factor, sum, part); };
             // Each of four steps has an index of its own, unrelated to the others as far as the compiler knows: else it would compute
             // the address of every vector.
             int64_t at[4];
@@ -118,7 +118,8 @@ template <class T, int G, Use down, Use across, int sums> INLINE void pass(int64
                     at[k] += 4 * lanes;
                 });
             int64_t i = at[0];
-            for (svbool_t rows = S::below(i, end); svptest_first(S::all(), rows); rows = S::below(i += lanes, end)) take(rows, i, 0);
+            for (svbool_t active = S::below(i, end); svptest_first(S::all(), active); active = S::below(i += lanes, end))
+                take(active, i, 0);
 
             if constexpr (across != Use::none)
                 unroll<G>([&](auto k) INLINED {
@@ -200,10 +201,10 @@ template <bool upper, class T> INLINE void complete_square(bool conjugate, int64
         T *to = square + i + first * n, *image = square + first + i * n;
 #pragma GCC unroll 4
         for (int64_t j = first; j < end; ++j, from += lda, to += n, ++image) {
-            const svbool_t rows = upper ? rows_below(j + 1) : svnot_z(all, rows_below(j));
-            const Vector<T> v = svld1(rows, reals(from));
-            svst1(rows, reals(to), negate<T>(in_place, v));
-            svst1_scatter_index(rows, reals(image), along_row, negate<T>(mirrored, v));
+            const svbool_t active = upper ? rows_below(j + 1) : svnot_z(all, rows_below(j));
+            const Vector<T> v = svld1(active, reals(from));
+            svst1(active, reals(to), negate<T>(in_place, v));
+            svst1_scatter_index(active, reals(image), along_row, negate<T>(mirrored, v));
         }
     }
 }
@@ -224,14 +225,14 @@ template <class T> void axpy4(int64_t m, const T* alpha, const T* x, T* a, int64
             factor[k] = repeat(alpha[k]);
             factor[4 + k] = conjugate_x ? V(svneg_x(svptrue_b8(), factor[k])) : factor[k];
         });
-        const auto update = [&](svbool_t rows, const auto* x, auto* first) INLINED {
-            const V v = load(rows, x);
+        const auto update = [&](svbool_t active, const auto* x, auto* first) INLINED {
+            const V v = load(active, x);
             unroll<4>([&](auto k) INLINED {
                 auto* const column = first + k * lda * parts<T>;
-                const V sum = load(rows, column);
+                const V sum = load(active, column);
                 if constexpr (is_complex<T>)
-                    store(rows, column, svcmla_x(rows, svcmla_x(rows, sum, v, factor[k], 0), v, factor[4 + k], 90));
-                else store(rows, column, svmla_x(rows, sum, v, factor[k]));
+                    store(active, column, svcmla_x(active, svcmla_x(active, sum, v, factor[k], 0), v, factor[4 + k], 90));
+                else store(active, column, svmla_x(active, sum, v, factor[k]));
             });
         };
         for_each_rest<Real<T>>(m * parts<T>, update, reals(x), reals(a));

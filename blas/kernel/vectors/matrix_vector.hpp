@@ -19,7 +19,8 @@ template <class T> void gemv_mirrored(
 template <class T>
 void gemv_mirrored_column(bool conjugate, int64_t m, T alpha, const T* p, const T* x_column, T* y_rows, const T* x_rows, T* y_column);
 
-// The symmetric or Hermitian n x n matrix behind one stored triangle, or its conjugate, in a square whose columns lie side by side.
+// Writes the symmetric or Hermitian n x n matrix of which one triangle is stored, or its conjugate, to a square whose columns lie side
+// by side.
 template <class T> void complete_square(Triangle triangle, bool conjugate, int64_t n, const T* a, int64_t lda, T* square);
 
 // Four axpy in one reading of x: column k of the m x 4 matrix A += alpha[k] x, or alpha[k] conj(x). A zero alpha is multiplied

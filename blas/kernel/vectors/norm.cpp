@@ -52,11 +52,11 @@ template <class R> struct ScaledSquares {
         sum += fits ? more : 0;
         return fits;
     }
-    template <int count> INLINE void add_vectors(svbool_t lanes, const R* x)
+    template <int count> INLINE void add_vectors(svbool_t active, const R* x)
     {
         const svbool_t all = S::all();
         registers<typename S::Vector, count>([&](auto a) INLINED {
-            unroll<count>([&](auto k) INLINED { a[k] = svabs_x(all, svld1_vnum(lanes, x, k)); });
+            unroll<count>([&](auto k) INLINED { a[k] = svabs_x(all, svld1_vnum(active, x, k)); });
             const auto join = [&](auto f) INLINED {
                 if constexpr (count == 1) return a[0];
                 else return f(f(a[0], a[1]), f(a[2], a[3]));
@@ -100,7 +100,7 @@ template <class T> Real<T> asum(int64_t n, const T* x, int64_t incx)
         return sum;
     }
     typename S::Vector sum = S::zero();
-    const auto magnitudes = [](svbool_t at, const R* x) INLINED { return svabs_x(S::all(), svld1(at, x)); };
+    const auto magnitudes = [](svbool_t active, const R* x) INLINED { return svabs_x(S::all(), svld1(active, x)); };
     const auto add_two = [&](const R* x) INLINED { sum = add(sum, add(magnitudes(S::all(), x), magnitudes(S::all(), x + S::lanes()))); };
     const R* rest = reals(x);
     n *= parts<T>;
@@ -113,7 +113,7 @@ template <class T> Real<T> asum(int64_t n, const T* x, int64_t incx)
         rest);
     for_each_block<2, R>(n, add_two, rest);
     for_each_rest<R>(
-        n, [&](svbool_t at, const R* x) INLINED { sum = add(sum, magnitudes(at, x)); }, rest);
+        n, [&](svbool_t active, const R* x) INLINED { sum = add(sum, magnitudes(active, x)); }, rest);
     return svaddv(S::all(), sum);
 }
 
@@ -136,7 +136,7 @@ template <class T> Real<T> nrm2(int64_t n, const T* x, int64_t incx)
             },
             rest);
         for_each_rest<R>(
-            n, [&](svbool_t at, const R* x) INLINED { squares.template add_vectors<1>(at, x); }, rest);
+            n, [&](svbool_t active, const R* x) INLINED { squares.template add_vectors<1>(active, x); }, rest);
     } else {
         for_each_part(n, x, incx, [&](R v) INLINED { squares.add_number(v); });
     }

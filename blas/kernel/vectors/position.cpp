@@ -10,14 +10,14 @@ namespace blas::kernel {
 namespace {
 
 // The magnitudes of as many elements as a vector has lanes.
-template <class R> INLINE auto magnitudes(svbool_t lanes, const R* x)
+template <class R> INLINE auto magnitudes(svbool_t active, const R* x)
 {
-    return svabd_x(lanes, svld1(lanes, x), R(0));  // an operation, unlike svabs: it turns signalling NaNs into quiet ones
+    return svabd_x(active, svld1(active, x), R(0));  // an operation, unlike svabs: it makes quiet NaNs of signalling ones
 }
-template <class R> INLINE auto magnitudes(svbool_t lanes, const Complex<R>* x)
+template <class R> INLINE auto magnitudes(svbool_t active, const Complex<R>* x)
 {
-    const auto both = svld2(lanes, reals(x));
-    return svadd_x(lanes, svabs_x(lanes, svget2(both, 0)), svabs_x(lanes, svget2(both, 1)));
+    const auto both = svld2(active, reals(x));
+    return svadd_x(active, svabs_x(active, svget2(both, 0)), svabs_x(active, svget2(both, 1)));
 }
 
 INLINE svuint32_t numbers(float, uint32_t value) { return svdup_u32(value); }
@@ -25,13 +25,13 @@ INLINE svuint64_t numbers(double, uint64_t value) { return svdup_u64(value); }
 
 struct Largest {
     template <class R> static INLINE bool better(R a, R b) { return a > b; }
-    template <class V> static INLINE svbool_t better(svbool_t lanes, V a, V b) { return svcmpgt(lanes, a, b); }
+    template <class V> static INLINE svbool_t better(svbool_t active, V a, V b) { return svcmpgt(active, a, b); }
     template <class V> static INLINE V best(V a, V b) { return svmaxnm_x(svptrue_b8(), a, b); }
     template <class V> static INLINE auto best_lane(V a) { return svmaxv(svptrue_b8(), a); }
 };
 struct Smallest {
     template <class R> static INLINE bool better(R a, R b) { return a < b; }
-    template <class V> static INLINE svbool_t better(svbool_t lanes, V a, V b) { return svcmplt(lanes, a, b); }
+    template <class V> static INLINE svbool_t better(svbool_t active, V a, V b) { return svcmplt(active, a, b); }
     template <class V> static INLINE V best(V a, V b) { return svminnm_x(svptrue_b8(), a, b); }
     template <class V> static INLINE auto best_lane(V a) { return svminv(svptrue_b8(), a); }
 };
@@ -41,8 +41,8 @@ template <class T> INLINE int64_t find(int64_t start, int64_t n, const T* x, Rea
 {
     using S = Sve<Real<T>>;
     for (int64_t i = start; i < n; i += S::lanes()) {
-        const svbool_t lanes = S::below(i, n), found = svcmpeq(lanes, magnitudes(lanes, x + i), value);
-        if (svptest_any(lanes, found)) return i + S::count(svbrkb_z(S::all(), found));
+        const svbool_t active = S::below(i, n), found = svcmpeq(active, magnitudes(active, x + i), value);
+        if (svptest_any(active, found)) return i + S::count(svbrkb_z(S::all(), found));
     }
     return start;
 }
@@ -54,8 +54,8 @@ template <class Order, class T> INLINE int64_t first_best(int64_t n, const T* x)
     const svbool_t all = S::all();
     auto best = S::dup(magnitude(*x));
     auto group = numbers(R(), 0), current = group;
-    const auto compare = [&](svbool_t lanes, auto value) INLINED {
-        const svbool_t better = Order::better(lanes, value, best);
+    const auto compare = [&](svbool_t active, auto value) INLINED {
+        const svbool_t better = Order::better(active, value, best);
         best = svsel(better, value, best);
         group = svsel(better, current, group);
     };
@@ -71,8 +71,8 @@ template <class Order, class T> INLINE int64_t first_best(int64_t n, const T* x)
         rest);
     for_each_rest<R>(
         left,
-        [&](svbool_t lanes, const T* x) INLINED {
-            compare(lanes, magnitudes(lanes, x));
+        [&](svbool_t active, const T* x) INLINED {
+            compare(active, magnitudes(active, x));
             current = svadd_x(all, current, 1);
         },
         rest);

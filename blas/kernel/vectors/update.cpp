@@ -1,4 +1,4 @@
-// The kernels that write vectors: each is the formula of one element.
+// The kernels that write vectors. Each says what becomes of one element, and formula.hpp runs it on vectors and on single numbers.
 #include "blas/kernel/vectors/formula.hpp"
 #include "blas/kernel/vectors/vector.hpp"
 
@@ -11,7 +11,8 @@ template <class R> constexpr Complex<R> negative_zero{-R(0), -R(0)};
 template <class R> INLINE void add_vector(int64_t n, R alpha, const R* x, int64_t incx, R* y, int64_t incy)
 {
     for_each<R>(
-        n, [=](auto at, const R* x, R* y) INLINED { store(at, y, fma(alpha, load(at, x), load(at, y))); }, Steps{x, incx}, Steps{y, incy});
+        n, [=](auto active, const R* x, R* y) INLINED { store(active, y, fma(alpha, load(active, x), load(active, y))); }, Steps{x, incx},
+        Steps{y, incy});
 }
 
 // Single numbers always have alpha first, vectors only on demand.
@@ -22,9 +23,9 @@ INLINE void add_vector(int64_t n, Complex<R> alpha, const Complex<R>* x, int64_t
         const auto a = repeat(alpha);
         for_each_vector<Complex<R>>(
             n,
-            [&](svbool_t at, const R* x, R* y) INLINED {
-                if constexpr (alpha_first) store(at, y, add_product(at, load(at, y), a, load(at, x)));
-                else store(at, y, add_product<conjugate>(at, load(at, y), load(at, x), a));
+            [&](svbool_t active, const R* x, R* y) INLINED {
+                if constexpr (alpha_first) store(active, y, add_product(active, load(active, y), a, load(active, x)));
+                else store(active, y, add_product<conjugate>(active, load(active, y), load(active, x), a));
             },
             reals(x), reals(y));
     } else {
@@ -40,10 +41,10 @@ INLINE void combine(int64_t n, R alpha, const R* x, int64_t incx, R beta, R* y, 
 {
     for_each<R>(
         n,
-        [=](auto at, const R* x, R* y) INLINED {
-            if constexpr (has_x && has_y) store(at, y, fma(alpha, load(at, x), multiply(beta, load(at, y))));
-            else if constexpr (has_x) store(at, y, multiply(alpha, load(at, x)));
-            else store(at, y, multiply(beta, load(at, y)));
+        [=](auto active, const R* x, R* y) INLINED {
+            if constexpr (has_x && has_y) store(active, y, fma(alpha, load(active, x), multiply(beta, load(active, y))));
+            else if constexpr (has_x) store(active, y, multiply(alpha, load(active, x)));
+            else store(active, y, multiply(beta, load(active, y)));
         },
         Steps{x, incx}, Steps{y, incy});
 }
@@ -55,14 +56,14 @@ INLINE void combine_vectors(int64_t n, Complex<R> alpha, const R* x, Complex<R> 
     const auto a = repeat(alpha), b = repeat(beta), zero = repeat(negative_zero<R>);
     for_each_vector<Complex<R>>(
         n,
-        [&](svbool_t at, const R* x, R* y) INLINED {
-            const auto old_x = has_x ? load(at, x) : zero, old_y = has_y ? load(at, y) : zero;
+        [&](svbool_t active, const R* x, R* y) INLINED {
+            const auto old_x = has_x ? load(active, x) : zero, old_y = has_y ? load(active, y) : zero;
             auto sum = zero;
-            if (has_x) sum = svcmla_x(at, sum, old_x, a, 0);
-            if (has_y) sum = svcmla_x(at, sum, old_y, b, 0);
-            if (has_x) sum = svcmla_x(at, sum, old_x, a, conjugate ? 270 : 90);
-            if (has_y) sum = svcmla_x(at, sum, old_y, b, 90);
-            store(at, y, sum);
+            if (has_x) sum = svcmla_x(active, sum, old_x, a, 0);
+            if (has_y) sum = svcmla_x(active, sum, old_y, b, 0);
+            if (has_x) sum = svcmla_x(active, sum, old_x, a, conjugate ? 270 : 90);
+            if (has_y) sum = svcmla_x(active, sum, old_y, b, 90);
+            store(active, y, sum);
         },
         x, y);
 }
@@ -94,17 +95,17 @@ INLINE void combine(int64_t n, Complex<R> alpha, const Complex<R>* x, int64_t in
 template <class T> void copy(int64_t n, const T* x, int64_t incx, T* y, int64_t incy)
 {
     for_each<T>(
-        n, [](auto at, auto* x, auto* y) INLINED { store(at, y, load(at, x)); }, Steps{x, incx}, Steps{y, incy});
+        n, [](auto active, auto* x, auto* y) INLINED { store(active, y, load(active, x)); }, Steps{x, incx}, Steps{y, incy});
 }
 
 template <class T> void swap(int64_t n, T* x, int64_t incx, T* y, int64_t incy)
 {
     for_each<T>(
         n,
-        [](auto at, auto* x, auto* y) INLINED {
-            const auto old_x = load(at, x), old_y = load(at, y);
-            store(at, x, old_y);
-            store(at, y, old_x);
+        [](auto active, auto* x, auto* y) INLINED {
+            const auto old_x = load(active, x), old_y = load(active, y);
+            store(active, x, old_y);
+            store(active, y, old_x);
         },
         Steps{x, incx}, Steps{y, incy});
 }
@@ -134,11 +135,11 @@ template <class T, class Factor> void scal(int64_t n, Factor alpha, T* x, int64_
 {
     if constexpr (!is_complex<Factor>) {
         for_each<T>(
-            n, [=](auto at, auto* x) INLINED { store(at, x, multiply(alpha, load(at, x))); }, Steps{x, incx});
+            n, [=](auto active, auto* x) INLINED { store(active, x, multiply(alpha, load(active, x))); }, Steps{x, incx});
     } else if (incx == 1) {
         const auto a = repeat(alpha), zero = repeat(T{});
         for_each_vector<T>(
-            n, [&](svbool_t at, auto* x) INLINED { store(at, x, add_product(at, zero, load(at, x), a)); }, reals(x));
+            n, [&](svbool_t active, auto* x) INLINED { store(active, x, add_product(active, zero, load(active, x), a)); }, reals(x));
     } else {
         for_each_single(
             n, [=](Single, T* x) INLINED { *x = add_product(negative_zero<Real<T>>, *x, alpha); }, Steps{x, incx});
@@ -149,14 +150,14 @@ template <class T> void scal(int64_t n, Wide<T> alpha, T* x)
 {
     const svfloat32_t a = repeat(alpha);
     for_each_vector<Wide<T>>(
-        n, [&](svbool_t at, auto* x) INLINED { store(at, x, product<Wide<T>>(load(at, x), a)); }, reals(x));
+        n, [&](svbool_t active, auto* x) INLINED { store(active, x, fused_product<Wide<T>>(load(active, x), a)); }, reals(x));
 }
 
 template <class T> void zero(int64_t n, T* x, int64_t incx)
 {
     if (incx == 1)
         for_each_vector<T>(
-            n, [](svbool_t at, auto* x) INLINED { store(at, x, Sve<Real<T>>::zero()); }, reals(x));
+            n, [](svbool_t active, auto* x) INLINED { store(active, x, Sve<Real<T>>::zero()); }, reals(x));
     else
         for_each_single(
             n, [](Single, T* x) INLINED { *x = T{}; }, Steps{x, incx});
@@ -166,10 +167,10 @@ template <class T> void rot(int64_t n, T* x, int64_t incx, T* y, int64_t incy, R
 {
     for_each<T>(
         n,
-        [=](auto at, auto* x, auto* y) INLINED {
-            const auto old_x = load(at, x), old_y = load(at, y);
-            store(at, x, fma(s, old_y, multiply(c, old_x)));
-            store(at, y, fma(-s, old_x, multiply(c, old_y)));
+        [=](auto active, auto* x, auto* y) INLINED {
+            const auto old_x = load(active, x), old_y = load(active, y);
+            store(active, x, fma(s, old_y, multiply(c, old_x)));
+            store(active, y, fma(-s, old_x, multiply(c, old_y)));
         },
         Steps{x, incx}, Steps{y, incy});
 }
@@ -181,10 +182,10 @@ template <class T> void rotm(int64_t n, T* x, int64_t incx, T* y, int64_t incy, 
     const auto apply = [=](auto new_x, auto new_y) INLINED {
         for_each<T>(
             n,
-            [=](auto at, T* x, T* y) INLINED {
-                const auto old_x = load(at, x), old_y = load(at, y);
-                store(at, x, new_x(old_x, old_y));
-                store(at, y, new_y(old_x, old_y));
+            [=](auto active, T* x, T* y) INLINED {
+                const auto old_x = load(active, x), old_y = load(active, y);
+                store(active, x, new_x(old_x, old_y));
+                store(active, y, new_y(old_x, old_y));
             },
             Steps{x, incx}, Steps{y, incy});
     };

@@ -1,5 +1,5 @@
-// The register tile with one operand that isn't packed: vectors of its lanes come from the matrix, one column further with every step.
-// Only the load of that operand knows how it is stored, and only the end what C consists of.
+// Products with few rows or columns, whose long operand isn't packed: its lanes are neighbours, so the register tile loads vectors of
+// them from the matrix, one column further with every step. Only this load knows the type of the operand, and only the end that of C.
 #include <algorithm>
 
 #include "blas/kernel/products/matrix_reader.hpp"

@@ -29,31 +29,31 @@ template <> constexpr Shape slim<Complex<Bf16>> = {6, 1};
 template <> constexpr Shape broad<Complex<Bf16>> = {3, 4};
 
 // The vector of steps from number `step` on.
-template <class R, class Vectors> INLINE void load_steps(svbool_t here, const R* column, int64_t step, Vectors x)
+template <class R, class Vectors> INLINE void load_steps(svbool_t active, const R* column, int64_t step, Vectors x)
 {
-    load_at(here, column, step, x[0]);
+    load_at(active, column, step, x[0]);
 }
-template <class Vectors> INLINE void load_steps(svbool_t here, const Bf16* column, int64_t step, Vectors x)
+template <class Vectors> INLINE void load_steps(svbool_t active, const Bf16* column, int64_t step, Vectors x)
 {
     svfloat16_t both;
-    load_at(here, reinterpret_cast<const Fp16*>(column), step, both);
+    load_at(active, reinterpret_cast<const Fp16*>(column), step, both);
     x[0] = svreinterpret_f32(svlsl_x(svptrue_b32(), svreinterpret_u32(both), 16));
     x[1] = svreinterpret_f32(svand_x(svptrue_b32(), svreinterpret_u32(both), 0xffff0000));
 }
 
-// Adds products of x and y to the sums of an element, which lie `distance` vectors apart. There are so many turns because the products for
-// one sum shouldn't follow each other.
-template <class X> constexpr int turns = is_bf16<X> ? 2 * parts<X> : parts<X>;
-template <class X, int turn, class Sums, class Vectors>
-INLINE void add_products(svbool_t here, Sums sum, int at, int distance, Vectors x, Vectors y)
+// Adds products of x and y to the sums of an element, which lie `distance` vectors apart. They come in terms, one for all elements
+// and then the next, because the products for one sum shouldn't follow each other.
+template <class X> constexpr int terms = is_bf16<X> ? 2 * parts<X> : parts<X>;
+template <class X, int term, class Sums, class Vectors>
+INLINE void add_products(svbool_t active, Sums sum, int at, int distance, Vectors x, Vectors y)
 {
     const svbool_t all = svptrue_b32();
     if constexpr (std::is_same_v<X, Complex<Bf16>>) {  // real parts are made of equal parts, imaginary ones of different parts
-        constexpr int part = turn % 2, part_of_x = turn / 2, part_of_y = part_of_x ^ part;
+        constexpr int part = term % 2, part_of_x = term / 2, part_of_y = part_of_x ^ part;
         if constexpr (part_of_x + part_of_y == 2) subtract(all, sum[at], x[1], y[1]);
         else accumulate(all, sum[at + part * distance], x[part_of_x], y[part_of_y]);
-    } else if constexpr (is_complex<X>) accumulate_turned<turn>(here, sum[at], x[0], y[0]);
-    else accumulate(is_bf16<X> ? all : here, sum[at], x[turn], y[turn]);
+    } else if constexpr (is_complex<X>) accumulate_part<term>(active, sum[at], x[0], y[0]);
+    else accumulate(is_bf16<X> ? all : active, sum[at], x[term], y[term]);
 }
 
 // Adds up groups of `width` neighbours, a power of 2: the results of all N vectors follow each other in the first of them. These are
@@ -146,10 +146,11 @@ template <class T> [[gnu::noinline]] void add_totals(int64_t rows, int64_t colum
     const svbool_t negated = negated_places<A>(r.conjugate.x);
     const int64_t ldc = r.ldc;
     for (int64_t i = 0; i < rows; i += per_vector<A>()) {
-        const svbool_t here = Sve<Real<A>>::below(i * parts<A>, rows * parts<A>), kept = r.replace ? svpfalse() : here;
+        const svbool_t active = Sve<Real<A>>::below(i * parts<A>, rows * parts<A>), kept = r.replace ? svpfalse() : active;
         const A *sum = totals + i, *const end = sum + rows * columns;
         for (T* to = c + i; sum < end; sum += rows, to += ldc)
-            store(here, reals(to), add_multiple<A>(here, load(kept, reals(to)), alpha, conjugate_sum<A>(negated, svld1(here, reals(sum)))));
+            store(active, reals(to),
+                add_multiple<A>(active, load(kept, reals(to)), alpha, conjugate_sum<A>(negated, svld1(active, reals(sum)))));
     }
 }
 
@@ -167,15 +168,15 @@ template <class X, int H, int W>
     registers<V, all>([&](auto sum) INLINED {
         unroll<all>([&](auto i) INLINED { sum[i] = Sve<Real<Packed<X>>>::zero(); });
         int64_t step = 0;
-        const auto add_steps = [&](svbool_t here) INLINED {
+        const auto add_steps = [&](svbool_t active) INLINED {
             registers<V, H * loaded>([&](auto u) INLINED {
-                unroll<H>([&](auto i) INLINED { load_steps(here, column_x[i], step, u.template part<i * loaded, loaded>()); });
+                unroll<H>([&](auto i) INLINED { load_steps(active, column_x[i], step, u.template part<i * loaded, loaded>()); });
                 unroll<W>([&](auto j) INLINED {
                     registers<V, loaded>([&](auto v) INLINED {
-                        load_steps(here, column_y[j], step, v);
-                        unroll<turns<X>>([&](auto turn) INLINED {
+                        load_steps(active, column_y[j], step, v);
+                        unroll<terms<X>>([&](auto term) INLINED {
                             unroll<H>([&](auto i) INLINED {
-                                add_products<X, turn>(here, sum, j * H + i, count, u.template part<i * loaded, loaded>(), v);
+                                add_products<X, term>(active, sum, j * H + i, count, u.template part<i * loaded, loaded>(), v);
                             });
                         });
                     });

@@ -1,5 +1,5 @@
-// One register tile for every number of columns, so that what is left over is one tile too. The tiles of some columns are a function
-// with a loop over the rows, found in a table.
+// Products of small matrices, by register tiles that read them where they lie. There is a tile for every number of columns, so that those
+// left over are one tile too. A table has a function for each number, which walks the rows.
 #include "blas/kernel/products/small_product.hpp"
 
 #include <algorithm>
@@ -45,7 +45,7 @@ private:
             unroll<V>([&](auto v) INLINED {
                 Vector<T>& s = sum[j * V + v];
                 Vector<T> old = svld1_vnum(v < V - 1 ? read : read_last, reals(c), v);
-                if constexpr (scaled) old = product<T>(old, beta);
+                if constexpr (scaled) old = fused_product<T>(old, beta);
                 if constexpr (may_conjugate) s = conjugate_sum<T>(negated, s);
                 s = add_multiple<T>(all, old, alpha, s);
             });
@@ -125,7 +125,7 @@ template <class A, class B, class T> void multiply_in_place(const SmallProduct<A
     if (!lies_ready(p.a, p.b)) return multiply_copy(p);
     if constexpr (std::is_same_v<SmallProduct<A, B, T>, Ready<T>>) {
         constexpr std::make_integer_sequence<int, widest<T>> widths;
-        if (quad < T >> 1 && p.b.lane_stride == 1) multiply_all<quad<T> != 1>(p, widths);
+        if (quad<T> != 1 && p.b.lane_stride == 1) multiply_all<quad<T> != 1>(p, widths);
         else multiply_all<false>(p, widths);
     }
 }

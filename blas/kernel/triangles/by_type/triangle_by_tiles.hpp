@@ -1,7 +1,9 @@
-// A product of packed blocks in which every tile leaves out the part of the triangle that is zero.
+// Products and systems with packed triangles. A product is one of packed blocks, in which every tile leaves out the steps at which the
+// triangle is zero.
 //
-// Solving is the same walk in the order of the equations. What is solved already is subtracted as a product, and the rest of the tile
-// is solved in its place in the packed solution: there the unknowns of an equation lie side by side, whichever side the triangle is on.
+// A system is solved by the same tiles in the order of the equations. What is solved already is subtracted as a product, and the rest of
+// the tile is solved in its place in the packed solution: there the unknowns of an equation lie side by side, whichever side the triangle
+// is on.
 #include "blas/kernel/triangles/packed_triangle.hpp"
 
 #include <cmath>
@@ -65,15 +67,15 @@ template <int V, int N, class T, class Sums> INLINE void store_tile(svbool_t act
     for_each_vector<V, N>(column, ld, [&](int i, auto* to, int v) INLINED { store(active, to, v, sum[i]); });
 }
 
-// B neighbouring equations in the order in which they are solved, each with V vectors of unknowns. All unknowns before them and
-// their own have their turn: `row` is what the one at hand contributes to these equations.
+// B neighbouring equations in the order in which they are solved, each with V vectors of unknowns. All unknowns before them and then
+// their own are inserted one by one: `unknown` is the next one, `row` what it contributes to these equations.
 template <class T, int V, int B, bool backward> struct Substitution {
     static constexpr int some = B < quad<T> ? B : quad<T>;
     T* unknown;
     const T* row;
     int64_t next, next_row;
 
-    // rest -= what x contributes to the equations from number `from` on. Then it is the next one's turn.
+    // rest -= what x contributes to the equations from number `from` on, and moves on to the next unknown.
     template <int from> INLINE void subtract(Registers<Vector<T>, V * B> rest, Registers<Vector<T>, V> x)
     {
         unroll<B / some>([&](auto q) INLINED {
@@ -101,22 +103,22 @@ template <class T, int V, bool backward> INLINE void solve_lanes(svbool_t last, 
     const int64_t next = backward ? -width : width, next_row = backward ? -count : count, first = backward ? count - 1 : 0;
     for_each_panel(Widths<8, 4, 2, 1>(), 1, 0, count, [&](auto B, int64_t solved, int64_t) INLINED {
         const int64_t lowest = backward ? count - solved - B : solved;
-        Substitution<T, V, B, backward> turn{panel + first * width, square + first * count + lowest, next, next_row};
+        Substitution<T, V, B, backward> substitution{panel + first * width, square + first * count + lowest, next, next_row};
         registers<Vector<T>, V * B>([&](auto rest) INLINED {
             registers<Vector<T>, V>([&](auto x) INLINED {
-                for_each_vector<V, B>(turn.unknown + solved * next, next,
+                for_each_vector<V, B>(substitution.unknown + solved * next, next,
                     [&](int i, auto* from, int v) INLINED { rest[i] = svld1_vnum(active(v), from, v); });
                 for (; solved > 0; --solved) {
-                    unroll<V>([&](auto v) INLINED { x[v] = svld1_vnum(active(v), reals(turn.unknown), v); });
-                    turn.template subtract<0>(rest, x);
+                    unroll<V>([&](auto v) INLINED { x[v] = svld1_vnum(active(v), reals(substitution.unknown), v); });
+                    substitution.template subtract<0>(rest, x);
                 }
                 unroll<B>([&](auto i) INLINED {
-                    const Vector<T> reciprocal = load_repeated(turn.reciprocal(i));
+                    const Vector<T> reciprocal = load_repeated(substitution.reciprocal(i));
                     unroll<V>([&](auto v) INLINED {
-                        x[v] = product<T>(rest[i * V + v], reciprocal);
-                        svst1_vnum(active(v), reals(turn.unknown), v, x[v]);
+                        x[v] = fused_product<T>(rest[i * V + v], reciprocal);
+                        svst1_vnum(active(v), reals(substitution.unknown), v, x[v]);
                     });
-                    turn.template subtract<i + 1>(rest, x);
+                    substitution.template subtract<i + 1>(rest, x);
                 });
             });
         });

@@ -1,7 +1,7 @@
-// Everything happens from the right, to a matrix X whose rows are lanes: X = alpha X A, or X A = alpha X solved for X. Some columns at a
-// time are finished in registers. What others contribute is a plain product; in the square on the diagonal, where each has another number
-// of terms, what lies beyond the diagonal is left out. Columns are finished in the order in which nobody needs their old values any more,
-// or everybody their new ones.
+// Products and systems with small triangles. All become X = alpha X A, or X A = alpha X solved for X, with the triangle on the right and
+// the rows of X as lanes. Some columns at a time are finished in registers. What others contribute is a plain product; in the square on the
+// diagonal, where each has another number of terms, what lies beyond the diagonal is left out. Columns of a product are finished in the
+// order in which nobody needs their old values any more, those of a solution in the order in which others need their new ones.
 //
 // A solution is a product too: it starts from -alpha X, and is multiplied by the negative reciprocal in the end.
 #include "blas/kernel/triangles/small_triangle.hpp"
@@ -52,7 +52,7 @@ INLINE void finish_lanes(const Columns<T>& c, int64_t rest, T* own, const T* squ
     registers<Vector<T>, V * N>([&](auto sum) INLINED {
         const Vector<T> alpha = repeat(c.alpha);
         const auto scale = [&] INLINED {
-            if (c.scaled) unroll<V * N>([&](auto i) INLINED { sum[i] = product<T>(sum[i], alpha); });
+            if (c.scaled) unroll<V * N>([&](auto i) INLINED { sum[i] = fused_product<T>(sum[i], alpha); });
         };
         if (c.solves) {
             for_each_vector([&](auto i, auto* from, auto v) INLINED { sum[i] = svneg_x(S::all(), load_rows<V>(last, from, v)); });
