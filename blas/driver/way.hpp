@@ -37,23 +37,36 @@ template <> inline constexpr Borders borders<double> = {31, 8, 32};
 template <> inline constexpr Borders borders<Complex<float>> = {31, 8, 32};
 template <> inline constexpr Borders borders<Complex<double>> = {31, 8, 16};
 
+// A long operand of fewer 16-bit numbers isn't worth being read where it lies.
+constexpr int64_t least_16_bit_numbers = 256;
+
+// How long the sides of a product in place may be: where both operands are read where they lie, and where some elements must be copied.
+constexpr int64_t longest_in_place = 64, longest_with_copies = 32;
+
+// What few rows with long sums are: at most so many rows and elements of C, at least so many steps. Up to `by_steps` rows are faster by
+// steps, if there are `columns_for_each` columns for each.
+struct FlatBorders {
+    int64_t rows, elements, steps, by_steps, columns_for_each;
+};
+constexpr FlatBorders flat = {19, 891, 169, 6, 4};
+
 // Whether there is a kernel that reads both operands where they lie: not if numbers X change their type on the way.
 template <class X, class T> constexpr bool readable = std::is_same_v<X, T> && (std::is_same_v<T, Wide<T>> || std::is_same_v<T, Fp16>);
 
-// Small matrices are packed the sooner if some must be copied even so. They fit one block, so their sums aren't cut.
+// Small products fit one block, so their sums aren't cut.
 template <template <class> class A, template <class> class B, class X>
 INLINE bool is_small(int64_t m, int64_t n, int64_t k, const A<X>& a, const B<X>& b)
 {
     const GemmBlocking& size = blocking<X>();
-    const int64_t longest = kernel::lies_ready(a, b) ? 64 : 32;
+    const int64_t longest = kernel::lies_ready(a, b) ? longest_in_place : longest_with_copies;
     return std::max({m, n, k}) <= longest && m <= size.p && k <= size.q && n <= size.r;
 }
 
-// A few rows with long sums, unless there are so few of them that it is faster by steps.
 template <template <class> class A, template <class> class B, class X>
 bool is_flat(int64_t m, int64_t n, int64_t k, const A<X>& a, const B<X>& b)
 {
-    return !is_complex<X> && kernel::lies_ready(a, b) && m <= 19 && m * n <= 891 && k >= 169 && (m > 6 || n < 4 * m);
+    return !is_complex<X> && kernel::lies_ready(a, b) && m <= flat.rows && m * n <= flat.elements && k >= flat.steps &&
+           (m > flat.by_steps || n < flat.columns_for_each * m);
 }
 
 template <class X> Way short_way(int64_t m, int64_t n, int64_t k, const kernel::Operand<X>& a, const kernel::Operand<X>& b, int64_t ldc)
@@ -64,7 +77,7 @@ template <class X> Way short_way(int64_t m, int64_t n, int64_t k, const kernel::
     constexpr Borders most = borders<X>;
     if (x.lane_stride != 1) return few <= most.by_steps && k >= most.steps_for_each * few ? Way::by_steps : Way::blocked;
     const bool read_again = few > kernel::Panels<kernel::Packed<X>>::Outer::full,  // for another panel of the short operand
-        worth_it = std::is_same_v<X, Wide<X>> || many * k >= 256;
+        worth_it = std::is_same_v<X, Wide<X>> || many * k >= least_16_bit_numbers;
     if (few > most.by_lanes || !worth_it || (read_again && kernel::compete_in_cache(x.step_stride * sizeof(X)))) return Way::blocked;
     return across && ldc > kernel::longest_row_step ? Way::blocked : Way::by_lanes;
 }

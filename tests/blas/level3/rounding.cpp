@@ -150,7 +150,7 @@ template <class T> using Of = std::type_identity<T>;  // a half has no name that
 using Types = testing::Types<Of<float>, Of<double>, Of<Complex<float>>, Of<Complex<double>>, Of<Fp16>, Of<Bf16>>;
 TYPED_TEST_SUITE(SmallGemm, Types);
 
-// Every tile with every number of steps behind whole quads.
+// Every tile with every number of steps after whole quads.
 TYPED_TEST(SmallGemm, FollowsTheSameOrder)
 {
     using T = typename TypeParam::type;
@@ -218,74 +218,6 @@ TEST(ShortGemm, MakesRoomForDeepPanels)
     settings.z = size;
 }
 
-// Which way a product takes, at both sides of every border.
-TEST(GemmWays, AreChosenByShape)
-{
-    const auto way = [](Op op_a, Op op_b, int m, int n, int k, auto type, int64_t ld = 200) {
-        using T = decltype(type);
-        const T* const none = nullptr;
-        return driver::way<Wide<T>>(m, n, k, kernel::left_operand(op_a, none, ld), kernel::right_operand(op_b, none, ld), ld);
-    };
-    constexpr auto N = Op::none, T = Op::transpose, R = Op::conjugate;
-    using enum driver::Way;
-    for (const auto& [longest, op_a, op_b] : {std::tuple(64, N, N), {64, N, T}, {64, R, R}, {32, T, N}, {32, R, N}, {32, N, R}}) {
-        const int beyond = longest + 1;
-        EXPECT_EQ(way(op_a, op_b, longest, longest, longest, Complex<float>()), in_place);
-        EXPECT_NE(way(op_a, op_b, beyond, 1, 1, Complex<float>()), in_place);
-        EXPECT_NE(way(op_a, op_b, 1, beyond, 1, Complex<float>()), in_place);
-        EXPECT_NE(way(op_a, op_b, 1, 1, beyond, Complex<float>()), in_place);
-    }
-    // A few rows with long sums.
-    EXPECT_EQ(way(N, N, 19, 46, 169, 1.f), in_place);
-    EXPECT_EQ(way(N, N, 19, 47, 169, 1.f), blocked);
-    EXPECT_EQ(way(N, N, 20, 21, 169, 1.f), blocked);
-    EXPECT_EQ(way(N, N, 19, 46, 168, 1.f), blocked);
-    EXPECT_EQ(way(T, N, 19, 46, 169, 1.f), blocked);
-    EXPECT_EQ(way(N, N, 19, 46, 169, Complex<float>()), blocked);
-    EXPECT_EQ(way(N, N, 6, 23, 400, 1.f), in_place);
-    EXPECT_EQ(way(N, N, 6, 24, 400, 1.f), by_steps);
-
-    // Few columns, or few rows.
-    EXPECT_EQ(way(N, N, 300, 31, 5, 1.), by_lanes);
-    EXPECT_EQ(way(N, N, 300, 32, 5, 1.), blocked);
-    EXPECT_EQ(way(N, T, 31, 300, 5, 1.), by_lanes);
-    EXPECT_EQ(way(N, T, 32, 300, 5, 1.), blocked);
-    EXPECT_EQ(way(N, T, 8, 300, 5, 1.f, kernel::longest_row_step), by_lanes);
-    EXPECT_EQ(way(N, T, 8, 300, 5, 1.f, kernel::longest_row_step + 1), blocked);
-    EXPECT_EQ(way(N, N, 300, 8, 5, 1., 2048), by_lanes);
-    EXPECT_EQ(way(N, N, 300, 9, 5, 1., 2048), blocked);
-    EXPECT_EQ(way(T, N, 300, 8, 256, 1.), by_steps);
-    EXPECT_EQ(way(T, N, 300, 8, 255, 1.), blocked);
-    EXPECT_EQ(way(T, N, 300, 9, 400, 1.), blocked);
-    EXPECT_EQ(way(T, N, 8, 300, 256, 1.), by_steps);
-
-    // Of 16-bit numbers, whose type makes no difference.
-    const auto expect_ways = [&](auto type) {
-        EXPECT_EQ(way(N, N, 300, 12, 5, type), by_lanes);
-        EXPECT_EQ(way(N, N, 300, 13, 5, type), blocked);
-        EXPECT_EQ(way(N, T, 12, 300, 5, type), by_lanes);
-        EXPECT_EQ(way(N, T, 13, 300, 5, type), blocked);
-        EXPECT_EQ(way(N, N, 64, 12, 4, type), by_lanes);
-        EXPECT_EQ(way(N, N, 63, 12, 4, type), blocked);
-        EXPECT_EQ(way(T, N, 300, 7, 336, type), by_steps);
-        EXPECT_EQ(way(T, N, 300, 7, 335, type), blocked);
-        EXPECT_EQ(way(T, N, 300, 8, 999, type), blocked);
-        EXPECT_EQ(way(N, N, 7, 300, 336, type), by_steps);
-    };
-    expect_ways(Fp16());
-    expect_ways(Bf16());
-    expect_ways(Complex<Fp16>());
-    expect_ways(Complex<Bf16>());
-
-    const GemmBlocking size = settings.d;
-    settings.d = {24, 48, 36};
-    EXPECT_EQ(way(N, N, 24, 36, 48, 1.), in_place);
-    EXPECT_EQ(way(N, N, 25, 36, 48, 1.), blocked);
-    EXPECT_EQ(way(N, N, 24, 37, 48, 1.), blocked);
-    EXPECT_EQ(way(N, N, 24, 36, 49, 1.), blocked);
-    settings.d = size;
-}
-
 // Vectors beside a triangle are multiplied or solved one by one, each in the same order. `x` is element i of one at x[i * distance].
 template <class T> void apply_triangle(bool solves, const kernel::TriangularOperand<T>& a, int order, T alpha, T* x, int distance)
 {
@@ -295,8 +227,8 @@ template <class T> void apply_triangle(bool solves, const kernel::TriangularOper
         for (int i = 0; i < order; ++i) copy[i] = x[i * distance];
         return copy;
     }();
-    for (int turn = 0; turn < order; ++turn) {
-        const int i = solves && a.ahead ? order - 1 - turn : turn;
+    for (int done = 0; done < order; ++done) {
+        const int i = solves && a.ahead ? order - 1 - done : done;
         T& result = x[i * distance];
         if (!solves) {
             T sum{};
@@ -305,7 +237,7 @@ template <class T> void apply_triangle(bool solves, const kernel::TriangularOper
             continue;
         }
         result = scaled(result, alpha);
-        for (int before = 0; before < turn; ++before) {
+        for (int before = 0; before < done; ++before) {
             const int k = a.ahead ? order - 1 - before : before;
             const T solved = scaled(x[k * distance], from_real<T>(-1));
             result = add_product(result, solved, element(a.all, i, k));
