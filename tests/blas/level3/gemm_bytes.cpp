@@ -41,9 +41,9 @@ struct Product {
     // form is "s8u8" and so on
     void expect_exact(const std::string& form, char op_a, char op_b, Option offsets, Way way) const
     {
-        const bool a_turned = op_a == 'T', b_turned = op_b == 'T';
-        const Storage in_a{a_turned ? k : m, a_turned ? m : k, way.by_rows}, in_b{b_turned ? n : k, b_turned ? k : n, way.by_rows},
-            in_c{m, n, way.by_rows};
+        const bool a_transposed = op_a == 'T', b_transposed = op_b == 'T';
+        const Storage in_a{a_transposed ? k : m, a_transposed ? m : k, way.by_rows},
+            in_b{b_transposed ? n : k, b_transposed ? k : n, way.by_rows}, in_c{m, n, way.by_rows};
         kit::Guarded<std::uint8_t> a(in_a.size()), b(in_b.size());
         kit::Guarded<std::int32_t> c(in_c.size()), co(offsets.code == 173 ? 1 : offsets.code == 172 ? m : n);
         kit::Integers bytes(m + n + k, 255), numbers(m, in_floats ? 1 << 22 : 1000);
@@ -57,8 +57,8 @@ struct Product {
             for (int i = 0; i < m; ++i) {
                 std::uint32_t sum = 0;
                 for (int p = 0; p < k; ++p)
-                    sum += value(form[0] == 'u', a[a_turned ? in_a.at(p, i) : in_a.at(i, p)], ao) *
-                           value(form[2] == 'u', b[b_turned ? in_b.at(j, p) : in_b.at(p, j)], bo);
+                    sum += value(form[0] == 'u', a[a_transposed ? in_a.at(p, i) : in_a.at(i, p)], ao) *
+                           value(form[2] == 'u', b[b_transposed ? in_b.at(j, p) : in_b.at(p, j)], bo);
                 const int add = co[offsets.code == 173 ? 0 : offsets.code == 172 ? i : j];
                 wanted[in_c.at(i, j)] = element(sum, c[in_c.at(i, j)], add, way.by_rows && offsets.code == 173);
             }
@@ -98,27 +98,27 @@ TEST(GemmOfBytes, IsExactInSeveralBlocks)
 TEST(GemmOfBytes, MultipliesPackedOperands)
 {
     constexpr int m = 70, n = 63, k = 61;  // enough for one way of rounding
-    for (const bool by_rows : {false, true})
+    for (const Way way : ways)
         for (const float alpha : {1.f, 0.25f}) {
-            const CBLAS_LAYOUT layout = by_rows ? CblasRowMajor : CblasColMajor;
-            const int lda = by_rows ? m : k, ldb = by_rows ? n : k, ldc = by_rows ? n : m;  // A is transposed
+            const CBLAS_LAYOUT layout = way.by_rows ? CblasRowMajor : CblasColMajor;
+            const int lda = way.by_rows ? m : k, ldb = way.by_rows ? n : k, ldc = way.by_rows ? n : m;  // A is transposed
             kit::Guarded<std::uint8_t> a(m * k), b(k * n);
             kit::Guarded<std::int32_t> c(m * n), co(m);
             kit::Integers numbers(1, 255);
             numbers.fill(a), numbers.fill(b), numbers.fill(c), numbers.fill(co);
             const kit::Guarded<char> packed_a(cblas_gemm_s8u8s32_pack_get_size(CblasAMatrix, m, n, k)),
-                packed_b(cblas_gemm_s8u8s32_pack_get_size(CblasBMatrix, m, n, k));
+                packed_b(gemm_s8u8s32_pack_get_size(CblasBMatrix, m, n, k));
             cblas_gemm_s8u8s32_pack(layout, CblasAMatrix, CblasTrans, m, n, k, a, lda, packed_a);
             gemm_s8u8s32_pack(layout, CblasBMatrix, CblasNoTrans, m, n, k, b, ldb, packed_b);
             for (const char* const form : forms) {
                 const auto compute = [&](const char* end, const void* a, const void* b, std::int8_t offset) {
                     const kit::Guarded<std::int32_t> result = c;
-                    call(calls::c, by_rows, std::string("gemm_") + form + end, transposition('T'), transposition('N'), per_row, m, n, k,
+                    call(way.form, way.by_rows, std::string("gemm_") + form + end, transposition('T'), transposition('N'), per_row, m, n, k,
                         alpha, a, lda, offset, b, ldb, offset, 1.f, result.data(), ldc, static_cast<const std::int32_t*>(co.data()));
                     return result;
                 };
                 EXPECT_TRUE(compute("s32_compute", packed_a.data(), packed_b.data(), 5).same_bits(compute("s32", a.data(), b.data(), 0)))
-                    << form << by_rows << alpha;
+                    << form << way.form << way.by_rows << alpha;
             }
         }
 }

@@ -41,8 +41,10 @@ TEST(Services, AnswerAsEver)
     EXPECT_EQ(scabs1_(single), 7);
     EXPECT_EQ(dcabs1_(pair), 8);
 
-    BlasSetNumThreads(4);
-    EXPECT_EQ(BlasGetNumThreads(), 1);
+    const int threads = 4;
+    for (const auto set : {BlasSetNumThreads, BlasSetNumThreadsLocal}) set(threads);
+    for (const auto set : {BlasSetNumThreads_, BlasSetNumThreadsLocal_}) set(&threads);
+    for (const auto get : {BlasGetNumThreads, BlasGetNumThreadsLocal, BlasGetNumProcs}) EXPECT_EQ(get(), 1);
     EXPECT_EQ(BlasGetParallel(), 0);
 }
 
