@@ -1,3 +1,4 @@
+// Products go the way that suits their shape (way.hpp). Most are cut into blocks, which are packed and added to C one after the other.
 #include "blas/driver/gemm.hpp"
 
 #include <cstring>
@@ -49,7 +50,8 @@ template <template <class> class A, template <class> class B, class X, class T> 
     if (!packed) return false;
     scale(beta, c);
     for_each_column_block(c.n, size.r, k, depth<X>, [&](const Span& columns, const Span& steps) {
-        const int64_t later = steps.size() <= 32 && size.q > 66 ? 2 * size.p : size.p;  // thin blocks of A may be taller
+        const bool thin = steps.size() <= 32 && size.q >= 2 * 32;  // so twice as many rows of A fit the memory of a block
+        const int64_t later = thin ? 2 * size.p : size.p;
         for_each_packed_product(
             packed, a, b, {{0, c.m}}, columns, steps,
             [&](int64_t rest, bool first) { return balanced(rest, first ? size.p : later, unit); },
