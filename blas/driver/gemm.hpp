@@ -20,7 +20,7 @@ template <template <class> class A, template <class> class B, class X, class T>
 bool multiply_large(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T> beta, const Block<T>& c);
 
 // C = alpha A B + beta C for k > 0 and operands of any kind. False if there is no memory for it; C is unchanged then. Halves and bf16
-// numbers X may have a C of another type T. The way to tiny products is short, because it takes longer than they do.
+// numbers X may have a C of another type T. Tiny products are computed right here, because further calls would take longer than they do.
 template <template <class> class A, template <class> class B, class X, class T>
 INLINE bool gemm(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T> beta, const Block<T>& c)
 {

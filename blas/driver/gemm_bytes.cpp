@@ -1,4 +1,5 @@
-// Bytes are small: a block has the whole depth, so that every sum is finished when it leaves the registers.
+// Products of 8-bit integers, block by block. Bytes take so little memory that a block has the whole depth: every sum is finished when it
+// leaves the registers.
 #include "blas/driver/gemm_bytes.hpp"
 
 #include "blas/driver/level3.hpp"
@@ -55,7 +56,7 @@ template <class A, class B> void for_each_product(const ByteGemm& g, const Block
     });
 }
 
-// C is one column or one row, and with it an operand: that one is packed, the other one, x, is read where it lies.
+// A product whose C is one column or one row. So is one of the operands: that one is packed, the other one, x, is read where it lies.
 bool multiply_vector(const ByteGemm& g, kernel::Signs signs, const kernel::ByteLines& x, const kernel::ByteLines& vector)
 {
     constexpr int64_t most = 4096;  // sums at a time

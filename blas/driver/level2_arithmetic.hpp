@@ -12,7 +12,7 @@ template <class R> Complex<R> operator+(Complex<R> a, Complex<R> b) { return {a.
 template <class R> Complex<R> operator-(Complex<R> a, Complex<R> b) { return {a.re - b.re, a.im - b.im}; }
 template <class R> Complex<R> operator-(Complex<R> a) { return {-a.re, -a.im}; }
 
-// a b. Complex: the terms with Im a are rounded, those with Re a fused onto them.
+// a b. Of complex numbers the terms with Im a are rounded first, and those with Re a are fused with them.
 template <class R> R half_fused_product(R a, R b) { return a * b; }
 template <class R> Complex<R> half_fused_product(Complex<R> a, Complex<R> b)
 {

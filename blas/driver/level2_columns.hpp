@@ -1,4 +1,4 @@
-// Half of a square matrix, one column after the other. Full, band and packed storage differ only in where the columns lie, so
+// One triangle of a square matrix, column by column. Full, band and packed storage differ only in where the columns lie, so
 // one loop over Columns serves all three.
 #pragma once
 #include <algorithm>

@@ -89,8 +89,9 @@ template <class R> kernel::ColumnSweep<R> column_sweep(bool forward, Diagonal di
     return {a.n, forward, diagonal == Diagonal::unit, a.diagonal(first), a.lda(), x + first};
 }
 
-// A full triangle in blocks of `size` columns. `sweep` does the block itself. The panel beside it, times alpha, carries the
-// block's part of x over to the rest, or when transposed the rest over to the block.
+// A full triangle in blocks of `size` columns. `sweep` treats the triangle that a block has on the diagonal. The panel above or below that
+// is multiplied by alpha and the block's part of x, and added to the rest of x; transposed it is multiplied by the rest, and added to the
+// block's part.
 template <class T, class Sweep>
 void by_blocks(Op op, const Columns<const T>& a, T* x, int64_t size, bool forward, bool sweep_first, T alpha, Sweep sweep)
 {

@@ -1,8 +1,8 @@
 // The loop nest of level 3, and the rules by which matrices are cut into blocks.
 //
 // A product C += A B is made of blocks that fit the caches: R columns of C by a depth of Q steps by P rows. For one column
-// block and one depth, `for_each_block_product` packs every block of A and of B once. All of it is inlined, because small products
-// notice closures in memory.
+// block and one depth, `for_each_block_product` packs every block of A and of B once. All of it is inlined, because closures in
+// memory would slow down small products.
 #pragma once
 #include <algorithm>
 #include <initializer_list>

@@ -1,15 +1,16 @@
-// The triangle is cut into squares on its diagonal and what lies beside them. B is multiplied with a square, or solved, in place.
-// What lies beside it is a plain product: it carries what these rows or columns of B held before, or their solution, over to others.
+// The triangular matrix is cut into squares on its diagonal, and rectangles beside them. With a square, some rows or columns of B are
+// multiplied or solved in place. With the rectangle beside it they are added to others, by a plain product: a multiplication adds what they
+// held before, a solution what they hold then.
 //
-// Such products read B as it was packed, so B may be overwritten while it is walked. A product needs the rows or columns that it
-// has not come to yet, a solution those that it has already solved: they walk B in opposite directions.
+// Plain products read a packed copy of these rows or columns, so B may be overwritten meanwhile. A multiplication needs those that it
+// hasn't come to yet, a solution those that it has already solved: they go through B in opposite directions.
 #include "blas/driver/level3_triangular.hpp"
 
 #include "blas/driver/level3.hpp"
 #include "blas/kernel/matrices/panel.hpp"
 #include "blas/kernel/products/panel_product.hpp"
-#include "blas/kernel/triangles/small_triangle.hpp"
 #include "blas/kernel/triangles/packed_triangle.hpp"
+#include "blas/kernel/triangles/small_triangle.hpp"
 
 namespace blas::driver {
 namespace {

@@ -1,5 +1,6 @@
-// A packed product is cut along the diagonal of C. What lies beside it is added to C at once. The diagonal itself is covered with
-// small squares, which are computed on their own and of which only the triangle goes to C. A small C is one such square.
+// Only one triangle of C is computed: a packed product is cut along the diagonal of C. What lies beside it is added to C at once. The
+// diagonal itself is covered with small squares, which are computed on their own and of which only the triangle goes to C. A small C is one
+// such square.
 //
 // The second product of two factors is the first one's mirror image. In a square both are taken from the first.
 #include "blas/driver/level3_update.hpp"

@@ -1,5 +1,5 @@
-// Narrow bands of real numbers: a column has so few elements that a call of a kernel would take longer than they do. Sums join them as
-// the kernels do, at every vector length.
+// Narrow bands of real numbers: a column has so few elements that a call of a kernel would take longer than they do. They are summed in
+// the order of the kernels, at every vector length.
 #pragma once
 #include <cmath>
 #include <type_traits>
@@ -16,7 +16,7 @@ template <class R> constexpr bool is_narrow(int64_t count, Sum sum)
 {
     return sizeof(R) == 4 ? count <= (sum == Sum::in_order ? 3 : 4) : count <= (sum == Sum::in_order ? 8 : 6);
 }
-constexpr int64_t narrow = 6;  // or added
+constexpr int64_t narrow = 6;  // up to so many elements, multiples of columns are added here
 
 template <class R> INLINE void add_few(int64_t n, R alpha, const R* x, R* y)
 {
@@ -44,7 +44,7 @@ template <class R> INLINE R add_and_sum_few(int64_t n, R alpha, const R* a, R* y
     return sum;
 }
 
-// body(j, diagonal, rest) for every column: the place of its diagonal element, and what is beside that.
+// Calls body(j, diagonal, rest) for every column: with the place of its diagonal element, and with what is beside that.
 template <class R, class Body> INLINE void for_each_column(const Columns<const R>& a, bool forward, Body body)
 {
     const auto all = [&](auto upper, auto forward) INLINED {

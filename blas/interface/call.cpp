@@ -1,3 +1,4 @@
+// Reports of illegal arguments to the handler, under the names that it expects.
 #include "blas/interface/call.hpp"
 
 #include <cstring>

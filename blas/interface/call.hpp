@@ -1,4 +1,4 @@
-// The frame of a call of level 2 or 3: its scalars, its report and its line in the log.
+// What surrounds the work of a call of level 2 or 3: the check of its arguments with a report, and its line in the log.
 #pragma once
 #include "blas/interface/entry.hpp"
 #include "blas/interface/options.hpp"
@@ -18,7 +18,7 @@ struct Endings {
 // even length of at least six.
 void report(const char* entry, int parameter);
 
-// The same for the extensions of the standard, whose names are given whole, most of them with one blank behind.
+// The same for the extensions of the standard, whose names are given whole, most of them with one blank after them.
 void report_extension(const char* entry, int parameter, bool blank = true);
 
 // One call. write_line(log, algorithm) writes the line of the routine. It should capture by value: then no argument of a call has

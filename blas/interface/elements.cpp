@@ -24,7 +24,7 @@ struct Matrix {
     template <class T> kernel::Operand<T> operand() const { return kernel::left_operand(Op(op), static_cast<const T*>(first), ld); }
 };
 
-// The numbers of some arguments, as they are reported: `rows`, with the columns behind them, and the leading dimensions.
+// The numbers of some arguments, as they are reported: `rows`, which the columns follow, and the leading dimensions.
 struct Numbers {
     int rows, lda, ldb, ldc;
     bool last_first;  // which of several short leading dimensions is reported

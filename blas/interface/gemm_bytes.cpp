@@ -78,7 +78,7 @@ void gemm(const char* name, kernel::Signs signs, const ByteProduct& p)
     log.done(small ? "SMALL" : general, {{"M", p.m}, {"N", p.n}, {"K", p.k}, {"TransA", p.a.transpose}, {"TransB", p.b.transpose}});
 }
 
-// For packed operands, whose offsets and transpositions are past.
+// For packed operands. Offsets and transpositions have no effect on those.
 void gemm_compute(const char*, kernel::Signs signs, const ByteProduct& p)
 {
     if (!known(p.layout) || !given(p.c, p.co)) return;

@@ -1,4 +1,4 @@
-// The frame of a level-1 call.
+// What surrounds the work of a level-1 call: nothing is done without elements, and a line is written to the log if it is on.
 #pragma once
 #include <type_traits>
 

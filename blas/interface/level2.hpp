@@ -1,4 +1,4 @@
-// What level-2 calls are made of: halves of matrices, and vectors of unit stride for the code that computes.
+// What level-2 calls have in common: a triangle as an argument, and vectors that are copied to unit stride for the code that computes.
 #pragma once
 #include <cstdlib>
 #include <optional>
@@ -10,7 +10,7 @@
 
 namespace blas {
 
-// Half of a square matrix as a call describes it. `triangle` is a number of Triangle, 2 more for the conjugate of a Hermitian
+// One triangle of a square matrix as a call describes it. `triangle` is a number of Triangle, 2 more for the conjugate of a Hermitian
 // matrix, or `invalid`. Bands have k, packed matrices no lda: that moves the places of later arguments.
 template <class A> struct TriangleArgument {
     driver::Storage storage;
@@ -29,7 +29,7 @@ template <class A> struct TriangleArgument {
     }
 };
 
-// A half as the arguments of an entry, in either form, describe it.
+// The same from the arguments of an entry, in either form.
 template <class A> using Untyped = std::conditional_t<std::is_const_v<A>, const void, void>;
 template <class A, class Int> TriangleArgument<Untyped<A>> full(CBLAS_LAYOUT layout, int triangle, Int n, A* a, Int lda)
 {

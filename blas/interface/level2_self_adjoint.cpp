@@ -14,7 +14,7 @@ constexpr Endings regular{by_default, by_default, by_default, general};
 constexpr Endings always_default{by_default, by_default, by_default, by_default};
 constexpr Endings silent_without_memory{by_default, by_default, nullptr, general};
 
-// In a Fortran program, letters V and M are those that row-major calls come to.
+// The number of the stored triangle, 2 more for the conjugate of the matrix. Fortran programs ask for that by the letters V and M.
 template <class T> int triangle_or_conjugate(const char* uplo) { return place(uplo, is_complex<T> ? "ULVM" : "UL"); }
 template <class T> int triangle_or_conjugate(CBLAS_UPLO uplo) { return triangle(uplo); }
 template <class T> int triangle_by_columns(CBLAS_LAYOUT layout, int triangle)

@@ -1,8 +1,8 @@
-// The pool: 512 slots for chunks, each lent out whole. Who writes his name into an idle slot has its chunk, so no call waits for
-// another. A thread starts its search at the slot that it used last, whose pages lie on its own memory node. What doesn't fit in a
-// chunk, or finds none idle, is mapped for the one request.
+// The pool: 512 slots for chunks, each lent out whole. A thread takes a chunk by writing its name into an idle slot, so no call waits for
+// another. It starts its search at the slot that it used last, whose pages lie on its own memory node. What doesn't fit in a chunk, or
+// finds none idle, is mapped for the one request.
 //
-// A mapping starts with its header; the borrower's pointer lies 128 bytes behind it, after a pointer back.
+// A mapping starts with its header. The borrower's memory begins 128 bytes later, right after a pointer that leads back.
 #include "blas/runtime/memory.hpp"
 
 #include <sys/mman.h>

@@ -72,7 +72,7 @@ struct Storage {
 // A matrix with `padding` unused elements between its columns, or rows.
 inline Storage full(int m, int n, int padding, bool by_rows) { return {Storage::full, m, n, m, n, (by_rows ? n : m) + padding, by_rows}; }
 // The storage of one triangle of an n x n matrix. k: diagonals of a band beside the main one.
-inline Storage half(Storage::Form form, char uplo, int n, int k, int padding, bool by_rows)
+inline Storage one_triangle(Storage::Form form, char uplo, int n, int k, int padding, bool by_rows)
 {
     const int reach = form == Storage::band ? k : n;
     return {
@@ -104,7 +104,7 @@ template <class T> Matrix<T> random(const Storage& storage, kit::Integers& numbe
     return a;
 }
 
-// The whole symmetric or Hermitian matrix behind a stored triangle.
+// The whole symmetric or Hermitian matrix that a stored triangle stands for.
 template <class T> Matrix<T> completed(Matrix<T> a, const Storage& storage, bool hermitian)
 {
     const auto image = [&](T element) { return hermitian ? calls::conj(element) : element; };

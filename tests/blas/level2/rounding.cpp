@@ -36,7 +36,8 @@ template <class R> Complex<R> row(int n, const Complex<R>* a, int lda, const Com
     return y;
 }
 
-// One element of y + alpha A^T x: every lane sums for itself, in up to four parts that take turns in whole rounds of four vectors.
+// One element of y + alpha A^T x: every lane sums for itself. In whole rounds of four vectors it has `parts` sums, which the
+// vectors are added to one after the other.
 template <class T> T column(int m, const T* a, const T* x, T alpha, T y, int parts)
 {
     const int L = lanes<T>(), rounds = parts > 1 ? m / (4 * L) * 4 * L : 0;
@@ -127,10 +128,10 @@ TEST(Level2Rounding, SmallSystems)
             driver::solve(op, Diagonal::stored, driver::columns<const double>(driver::Storage::full, triangle, n, 0, a, n), x.data());
             for (int k = 0; k < n; ++k) {
                 const auto nth = [&](int k) { return forward ? k : n - 1 - k; };
-                const bool turned = transposed(op) && triangle == Triangle::lower && k >= n / 4 * 4;
+                const bool reversed = transposed(op) && triangle == Triangle::lower && k >= n / 4 * 4;
                 const int i = nth(k);
                 for (int l = 0; l < k; ++l) {
-                    const int j = nth(turned ? k - 1 - l : l);
+                    const int j = nth(reversed ? k - 1 - l : l);
                     wanted[i] = std::fma(-(transposed(op) ? a[j + i * n] : a[i + j * n]), wanted[j], wanted[i]);
                 }
                 wanted[i] /= a[i + i * n];
@@ -193,12 +194,12 @@ template <class R> void expect_narrow_bands(int k, Triangle triangle)
     const int n = 20;
     const auto a = fractions<R>((k + 1) * n, 9), x = fractions<R>(n, 10), y = fractions<R>(n, 11);
     const auto band = driver::columns<const R>(driver::Storage::band, triangle, n, k, a, k + 1);
-    const auto expect = [&](bool forward, auto compute, auto turn) {  // turn(j, the column beside its diagonal element, z)
+    const auto expect = [&](bool forward, auto compute, auto step) {  // step(j, the column beside its diagonal element, z)
         kit::Guarded<R> z(y), wanted(y);
         compute(z.data());
         for (int i = 0; i < n; ++i) {
             const int64_t j = forward ? i : n - 1 - i;
-            turn(j, band.beside(j), wanted.data());
+            step(j, band.beside(j), wanted.data());
         }
         EXPECT_TRUE(z.same_bits(wanted));
     };

@@ -33,7 +33,7 @@ template <class T> struct Level2 : testing::Test {
         return name(kinds[is_complex<T>][form] + operation);
     }
 
-    // run(alpha, x, incx, beta, y, incy) must turn y into alpha product + beta y, and not read what is multiplied by 0.
+    // run(alpha, x, incx, beta, y, incy) must replace y by alpha product + beta y, and not read what is multiplied by 0.
     template <class Run> void expect_product(const Matrix<T>& product, const Matrix<T>& x, const std::string& what, Run run)
     {
         const struct {
@@ -50,7 +50,7 @@ template <class T> struct Level2 : testing::Test {
             EXPECT_TRUE(same(out, store(combine(alpha, product, beta, y), incy))) << what << " " << alpha << incx << " " << beta << incy;
         }
     }
-    // run(x, incx, y, incy, a) must turn a into `wanted`.
+    // run(x, incx, y, incy, a) must replace a by `wanted`.
     template <class Run> void expect_update(
         const kit::Guarded<T>& wanted, const kit::Guarded<T>& a, const Matrix<T>& x, const Matrix<T>& y, const std::string& what, Run run)
     {
@@ -117,16 +117,16 @@ struct Square {
 };
 const Square squares[] = {{1, 0}, {1, 40}, {5, 1}, {6, 5}, {7, 100}, {33, 29}, {33, 30}, {64, 3}, {65, 31}, {89, 8}, {90, 0}, {130, 101}};
 
-// Every storage form, triangle and size, with the ways of passing a matrix in turn.
-template <class F> void for_all_halves(F f)
+// Every storage form, triangle and size, each with another way of passing a matrix.
+template <class F> void for_all_triangles(F f)
 {
-    int turn = 0;
+    int count = 0;
     for (const auto form : {Storage::full, Storage::band, Storage::packed})
         for (const char uplo : {'U', 'L'}) {
-            ++turn;
+            ++count;
             for (const auto& [n, k] : squares) {
-                const Way way = ways[turn++ % 3];
-                f(half(form, uplo, n, k, 2, way.by_rows), uplo, way);
+                const Way way = ways[count++ % 3];
+                f(one_triangle(form, uplo, n, k, 2, way.by_rows), uplo, way);
             }
         }
 }
@@ -140,7 +140,7 @@ TYPED_TEST(Level2, ProductsAndSolutionsWithTriangularMatrices)
 {
     using T = TypeParam;
     const T diagonals[] = {1, -2, scalar<T>(1, 1), 2, is_complex<T> ? scalar<T>(0, -1) : T(4)};
-    for_all_halves([&](const Storage& storage, char uplo, Way way) {
+    for_all_triangles([&](const Storage& storage, char uplo, Way way) {
         const int n = storage.n;
         for (const char diag : {'U', 'N'}) {
             Matrix<T> a = random<T>(storage, this->numbers);
@@ -170,7 +170,7 @@ TYPED_TEST(Level2, ProductsAndSolutionsWithTriangularMatrices)
 TYPED_TEST(Level2, ProductsWithSelfAdjointMatrices)
 {
     using T = TypeParam;
-    for_all_halves([&](const Storage& storage, char uplo, Way way) {
+    for_all_triangles([&](const Storage& storage, char uplo, Way way) {
         const Matrix<T> a = completed(random<T>(storage, this->numbers), storage, true), x = this->vector(storage.n);
         const auto memory = store(storage, a);
         if constexpr (is_complex<T>) change_diagonal(storage, memory, [](T& element) { element.imag(std::real(unread<T>())); });
@@ -190,7 +190,7 @@ TYPED_TEST(Level2, ProductsWithSelfAdjointMatrices)
 TYPED_TEST(Level2, UpdatesOfSelfAdjointMatrices)
 {
     using T = TypeParam;
-    for_all_halves([&](const Storage& storage, char uplo, Way way) {
+    for_all_triangles([&](const Storage& storage, char uplo, Way way) {
         if (storage.form == Storage::band) return;
         const Matrix<T> a = completed(random<T>(storage, this->numbers), storage, true), x = this->vector(storage.n),
                         y = this->vector(storage.n);

@@ -11,7 +11,7 @@ using namespace dense;
 namespace {
 
 const char operations[] = {'N', 'T', 'R', 'C'};
-bool turned(char op) { return op == 'T' || op == 'C'; }
+bool transposes(char op) { return op == 'T' || op == 'C'; }
 
 template <class T> const std::vector<T> scalars{0, 1, -1, 2, scalar<T>(2, -1)};
 
@@ -21,8 +21,8 @@ struct Caller {
     bool by_rows;
 
     Option order() const { return {by_rows ? 'R' : 'C', by_rows ? 101 : 102}; }
-    // The matrix behind an m x n op(X).
-    Storage storage(char op, int m, int n) const { return turned(op) ? full(n, m, 2, by_rows) : full(m, n, 2, by_rows); }
+    // Where X lies if op(X) is m x n.
+    Storage storage(char op, int m, int n) const { return transposes(op) ? full(n, m, 2, by_rows) : full(m, n, 2, by_rows); }
 };
 const Caller callers[] = {{c, false}, {c, true}, {fortran, false}, {fortran, true}};
 
@@ -62,8 +62,8 @@ template <class T> struct Case {
     T alpha, beta;
 
     std::string name(const char* routine) const { return letter<T> + std::string(routine); }
-    int rows(bool of_a = false) const { return of_a && turned(op_a) ? n : m; }
-    int columns(bool of_a = false) const { return of_a && turned(op_a) ? m : n; }
+    int rows(bool of_a = false) const { return of_a && transposes(op_a) ? n : m; }
+    int columns(bool of_a = false) const { return of_a && transposes(op_a) ? m : n; }
     kit::Guarded<T> in_memory(char op, const Matrix<T>& x) const { return store(caller.storage(op, m, n), transformed(op, x)); }
     int ld(char op) const { return caller.storage(op, m, n).ld; }
     Matrix<T> if_read(T factor, const Matrix<T>& x) const { return factor == T() ? unread_matrix<T>(m, n) : x; }
@@ -114,14 +114,14 @@ TYPED_TEST_SUITE(ElementsOf, Types);
 // All combinations for one small matrix, every seventeenth for others, which also cross the edges of vectors and blocks.
 template <class T, class Body> void for_each_case(Body body)
 {
-    int turn = 0;
+    int count = 0;
     for (const auto& [m, n] : {std::pair(5, 3), {1, 1}, {2, 9}, {67, 34}, {33, 131}})
         for (const Caller& caller : callers)
             for (const char op_a : operations)
                 for (const char op_b : operations)
                     for (const T alpha : scalars<T>)
                         for (const T beta : scalars<T>)
-                            if (m == 5 || ++turn % 17 == 0) body(Case<T>{caller, m, n, op_a, op_b, alpha, beta});
+                            if (m == 5 || ++count % 17 == 0) body(Case<T>{caller, m, n, op_a, op_b, alpha, beta});
 }
 
 TYPED_TEST(ElementsOf, AreExactOutOfPlace)
@@ -149,7 +149,7 @@ TYPED_TEST(ElementsOf, AreExactInPlace)
         call.update("imatsub", x, b, combine(-alpha, x, T(1), b));
         call.update("imatmul", x, before, combine(alpha, product, T(), b));
         call.update("imatdiv", x, before, combine(alpha, quotient, T(), b));
-        if (!is_complex<T> || !turned(call.op_a) || alpha != T()) call.copy("omatcopy", x);
+        if (!is_complex<T> || !transposes(call.op_a) || alpha != T()) call.copy("omatcopy", x);
     });
 }
 
@@ -190,7 +190,7 @@ TYPED_TEST(ElementsOf, AreCopiedOntoThemselves)
 TEST(Elements, OfHalfPrecisionAreMultiplied)
 {
     using T = std::complex<float>;
-    using Half = Pair<__fp16>;
+    using Number = Pair<__fp16>;
     for (const auto& [m, n] : {std::pair(2, 9), {67, 131}})
         for (const Caller& caller : callers)
             for (const char op_a : operations)
@@ -199,11 +199,11 @@ TEST(Elements, OfHalfPrecisionAreMultiplied)
                         const Matrix<T> x = draw<T>(m, n, 1), y = draw<T>(m, n, 2), xy = each(std::multiplies<T>(), x, y);
                         const Storage of_a = caller.storage(op_a, m, n), of_b = caller.storage(op_b, m, n),
                                       of_c = caller.storage('N', m, n);
-                        const auto a = store_as<Half>(of_a, transformed(op_a, x)), b = store_as<Half>(of_b, transformed(op_b, y)),
-                                   result = store_as<Half>(of_c, unread_matrix<T>(m, n));
-                        call(caller.form, "chomatmul", caller.order(), transposition(op_a), transposition(op_b), m, n, Half(alpha),
+                        const auto a = store_as<Number>(of_a, transformed(op_a, x)), b = store_as<Number>(of_b, transformed(op_b, y)),
+                                   result = store_as<Number>(of_c, unread_matrix<T>(m, n));
+                        call(caller.form, "chomatmul", caller.order(), transposition(op_a), transposition(op_b), m, n, Number(alpha),
                             a.data(), of_a.ld, b.data(), of_b.ld, result.data(), of_c.ld);
-                        EXPECT_TRUE(same(result, store_as<Half>(of_c, combine(alpha, xy, T(), xy)))) << op_a << op_b << m << alpha;
+                        EXPECT_TRUE(same(result, store_as<Number>(of_c, combine(alpha, xy, T(), xy)))) << op_a << op_b << m << alpha;
                     }
 }
 

@@ -10,18 +10,18 @@ namespace {
 
 template <class T> struct SelfAdjoint : testing::Test {
     kit::Integers numbers;
-    int turn = 0;
+    int count = 0;
 
-    // Scalars and ways of passing matrices take turns.
+    // Scalars and ways of passing matrices change from call to call.
     struct Scalars {
         T alpha, beta;
     };
     Scalars scalars()
     {
         const Scalars all[] = {{scalar<T>(2, -1), T()}, {T(1), scalar<T>(-1, 3)}, {scalar<T>(is_complex<T> ? 0 : 3, 1), T(1)}};
-        return all[turn++ % 3];
+        return all[count++ % 3];
     }
-    Way way() const { return ways[turn / 3 % 3]; }
+    Way way() const { return ways[count / 3 % 3]; }
 };
 using Types = testing::Types<float, double, std::complex<float>, std::complex<double>>;
 TYPED_TEST_SUITE(SelfAdjoint, Types);
@@ -37,7 +37,7 @@ TYPED_TEST(SelfAdjoint, Products)
                 const auto [alpha, beta] = this->scalars();
                 const Way way = this->way();
                 const int m = left ? order : others, n = left ? others : order;
-                const Storage triangle_storage = half(Storage::full, variant[1], order, 0, 3, way.by_rows),
+                const Storage triangle_storage = one_triangle(Storage::full, variant[1], order, 0, 3, way.by_rows),
                               storage = full(m, n, 2, way.by_rows);
                 const Matrix<T> a = completed(random<T>(triangle_storage, this->numbers), triangle_storage, hermitian),
                                 b = random<T>(storage, this->numbers), c = random<T>(storage, this->numbers);

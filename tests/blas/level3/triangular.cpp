@@ -31,7 +31,7 @@ template <class T> struct Triangular : testing::Test {
         const T diagonals[] = {1, -1, 2, T(0.5), scalar<T>(is_complex<T> ? 0 : -2, 1)};
         const bool left = variant[0] == 'L', unit = variant[2] == 'U';
         const int m = left ? order : others, n = left ? others : order;
-        const Storage triangle_storage = half(Storage::full, variant[1], order, 0, 3, way.by_rows),
+        const Storage triangle_storage = one_triangle(Storage::full, variant[1], order, 0, 3, way.by_rows),
                       storage{Storage::full, m, n, m, n, (way.by_rows ? n : m) + 2, way.by_rows};
         Matrix<T> a = random<T>(triangle_storage, numbers);
         for (int i = 0; i < order; ++i) a(i, i) = unit ? T(1) : diagonals[i % 5];
@@ -57,27 +57,27 @@ TYPED_TEST(Triangular, ProductsAndSolutions)
 {
     using T = TypeParam;
     const T factors[] = {1, -2, scalar<T>(is_complex<T> ? 0 : 4, 1)};
-    int turn = 0;
+    int count = 0;
     for (const std::string variant : {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"}) {
         const std::string some = variant[2] == 'U' ? "NC" : "TR";  // large matrices take long
         for (const auto& [order, others, operations] : {std::tuple(70, 40, std::string("NTRC")), {400, 9, some}, {9, 400, some}}) {
-            this->expect_exact(variant, operations, order, others, factors[turn / 3 % 3], ways[(turn + turn / 3) % 3]);
-            ++turn;
+            this->expect_exact(variant, operations, order, others, factors[count / 3 % 3], ways[(count + count / 3) % 3]);
+            ++count;
         }
     }
 }
 
-// All panels of a small triangle, beside few and many vectors in turn.
+// All panels of a small triangle, beside few and many vectors.
 TYPED_TEST(Triangular, SmallTriangles)
 {
     using T = TypeParam;
     const int others[] = {1, 3, 8, 21, 100};
-    int turn = 0;
+    int count = 0;
     for (const std::string variant : {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"})
         for (const int order : {1, 2, 3, 4, 5, 6, 7, 8, 9, 16, 17, 33}) {
-            const T alpha = turn % 2 ? T(1) : scalar<T>(2, 1);
-            this->expect_exact(variant, is_complex<T> ? "NTRC" : "NT", order, others[turn % 5], alpha, ways[turn % 3]);
-            ++turn;
+            const T alpha = count % 2 ? T(1) : scalar<T>(2, 1);
+            this->expect_exact(variant, is_complex<T> ? "NTRC" : "NT", order, others[count % 5], alpha, ways[count % 3]);
+            ++count;
         }
 }
 
