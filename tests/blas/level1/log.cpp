@@ -1,4 +1,4 @@
-// What the vector routines write about their calls: who says what is irregular, and programs read these lines.
+// What the vector routines write about their calls. Which of them write what is irregular, and programs read these lines.
 #include <regex>
 
 #include "blas/runtime/settings.hpp"
