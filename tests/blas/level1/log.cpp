@@ -1,4 +1,4 @@
-// What the vector routines write about their calls. Which of them write what is irregular, and programs read these lines.
+// What the vector routines write about their calls. It follows no rule which of them writes what, but programs read these lines.
 #include <regex>
 
 #include "blas/runtime/settings.hpp"
