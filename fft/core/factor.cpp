@@ -3,7 +3,7 @@
 #include <bit>
 
 #include "fft/codelets/passes/interleave.hpp"
-#include "fft/codelets/real/codelets.hpp"
+#include "fft/codelets/real/real_codelets.hpp"
 #include "fft/core/search.hpp"
 
 namespace VFFT {

@@ -29,7 +29,7 @@ struct Definition : OddLength {
     }
 
     Definition(i64 p, i64) : OddLength{p / 2, nullptr, nullptr, nullptr} {}
-    i64 table_size() const { return (2 + rows()) * (half + 1) + behind; }
+    i64 table_size() const { return (2 + rows()) * (half + 1) + beyond; }
     i64 work_size() const { return 2 * rows(); }
 
     void prepare(i64 p, i64 m, i64 sign, Cpx* tables, Cpx*)

@@ -2,7 +2,7 @@
 // between a pass that arranges the samples and one that arranges the result.
 #include <algorithm>
 
-#include "fft/codelets/passes/r2r.hpp"
+#include "fft/codelets/passes/r2r_passes.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/twiddle.hpp"

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "fft/codelets/passes/neighbours.hpp"
-#include "fft/codelets/real/r2r.hpp"
+#include "fft/codelets/real/r2r_codelets.hpp"
 #include "fft/core/move.hpp"
 
 namespace VFFT {

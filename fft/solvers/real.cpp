@@ -1,7 +1,7 @@
 // Transforms between reals and half a spectrum: by one codelet where the length has one, else through a complex transform. A
 // sequence of even length takes one of half the length.
 #include "fft/codelets/passes/fold.hpp"
-#include "fft/codelets/passes/r2r.hpp"
+#include "fft/codelets/passes/r2r_passes.hpp"
 #include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/twiddle.hpp"

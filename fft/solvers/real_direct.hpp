@@ -1,6 +1,6 @@
 // Plans that consist of one call of a real codelet.
 #pragma once
-#include "fft/codelets/real/codelets.hpp"
+#include "fft/codelets/real/real_codelets.hpp"
 #include "fft/core/plan.hpp"
 
 namespace VFFT {

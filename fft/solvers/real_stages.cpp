@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "fft/codelets/passes/interleave.hpp"
-#include "fft/codelets/real/codelets.hpp"
+#include "fft/codelets/real/real_codelets.hpp"
 #include "fft/codelets/real/stages.hpp"
 #include "fft/core/measure.hpp"
 #include "fft/core/search.hpp"

@@ -1,9 +1,9 @@
-// One butterfly per radix, for every vector unit, codelet family and direction.
+// A butterfly is a transform of R numbers in straight-line code. There is one per radix R, for every vector unit, codelet family and
+// direction.
 //
-// A butterfly transforms the legs x[0] to x[R-1], which it may overwrite, and hands output k of the forward transform to
-// put(k, y). Nothing in it is multiplied by a complex number: outputs k and R-k are a + i b and a - i b of one cosine sum a
-// and one sine sum b, made with real factors. The backward transform has the same outputs with k and R-k exchanged, so a
-// codelet only stores them in other places.
+// It transforms the legs x[0] to x[R-1], which it may overwrite, and hands output k of the forward transform to put(k, y). Nothing in it is
+// multiplied by a complex number: outputs k and R-k are a + i b and a - i b of one cosine sum a and one sine sum b, made with real factors.
+// The backward transform has the same outputs with k and R-k exchanged, so a codelet only stores them in other places.
 #pragma once
 #include <algorithm>
 
@@ -20,7 +20,7 @@ template <int R> using Radix = std::integral_constant<int, R>;
 template <int J> using Leg = std::integral_constant<int, J>;
 template <int K> using Output = std::integral_constant<int, K>;
 
-// Whoever has a real transform in every lane takes the two sums as they are: the real and the imaginary part of output K.
+// Where each lane holds a real transform, put takes the two sums as they are: the real and the imaginary part of output K.
 template <class Put, class V> constexpr bool takes_sums = requires(Put put, V& sum) { put(Output<0>(), sum, sum); };
 
 template <int K, int L, class V, class Put> INLINE void put_pair(Put put, V a, std::type_identity_t<V> b)

@@ -1,4 +1,4 @@
-// The composite radices up to 24. Which products are fused and how sums are grouped is part of the result.
+// The butterflies of the composite radices up to 24. Which products are fused and how sums are grouped is part of the result.
 #pragma once
 #include "fft/codelets/butterflies/butterfly.hpp"
 

@@ -12,6 +12,9 @@
 namespace VFFT {
 namespace {
 
+template <class T> constexpr bool has_vector_layer = requires(const T* p) { load_factor<0>(p); };
+static_assert(has_vector_layer<float>, "Before a butterfly, include simd/complex_neon.hpp, complex_sve.hpp or complex_scalar.hpp.");
+
 // Literals, in pairs: cos and -sin of 2 pi k / R, k = 1, 2, ..., for odd R; for even ones cos and sin. The composite radices
 // 14, 15, 18, 20, 21 and 24 have factors of their own, some of them a few units beside the nearest number: results depend on it.
 template <int R> constexpr double factors[][2] = {{0, 0}};

@@ -48,7 +48,7 @@ template <int R, int First, int N, class Put, class Chains> INLINE void put_chai
     unroll<N>([&](auto at) INLINED { put_pair<First + at, R - First - at>(put, cosines[at], sines[at]); });
 }
 
-// Real transforms in two lanes of single precision leave half of a register empty. There the differences lie behind the sums, and one
+// Real transforms in two lanes of single precision leave half of a register empty. There the differences lie after the sums, and one
 // chain does for both.
 template <class V, class Put> constexpr bool share_registers = std::is_same_v<V, float32x2_t>&& takes_sums<Put, V>;
 

@@ -38,7 +38,7 @@ struct FftStage {
 };
 
 // A codelet family. Twiddle factors of its stages lie in blocks of `twiddle_group` columns j, leg by leg inside a block,
-// single columns behind the last whole block; a group of 0 makes one block of all columns.
+// single columns after the last whole block; a group of 0 makes one block of all columns.
 template <class Fn> struct Codelets {
     int twiddle_group;
     Fn forward[64], backward[64];  // by radix - 1, null where there is no codelet

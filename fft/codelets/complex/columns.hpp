@@ -33,7 +33,7 @@ public:
         });
     }
 
-    // The outputs of a backward transform lie in reverse order behind the first one.
+    // The outputs of a backward transform lie in reverse order after the first one.
     INLINE Addresses(T* first, i64 distance, Direction direction) : first(first)
     {
         T* others = direction == Direction::forward ? first : first + R * distance;

@@ -20,7 +20,7 @@ enum class Access {
     anywhere,    // side by side; the next vector is anywhere
     neighbours,  // side by side, as are the vectors
     apart,       // anywhere
-    rows,        // one behind the other, each with its legs in a row; from there the results go side by side
+    rows,        // one after the other, each with its legs in a row; from there the results go side by side
 };
 
 // What the legs of a column but the first are multiplied by: nothing, factors of the whole block, or factors of its own, which

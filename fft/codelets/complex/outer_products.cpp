@@ -4,7 +4,7 @@
 
 namespace VFFT {
 
-// Processors without the unit don't have the instruction either: it is volatile so that it stays behind the question.
+// Processors without the unit don't have the instruction either: it is volatile so that it stays after the question.
 u64 matrix_unit_bytes()
 {
     constexpr u64 has_unit = 1 << 23;  // HWCAP2_SME, which older headers lack

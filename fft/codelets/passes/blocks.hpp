@@ -26,10 +26,10 @@ template <class Lane> struct Blocks {
         else return svtbl(v, svindex_u16(count - 1, -1));
     }
 
-    static INLINE V read(svbool_t lanes, const Real* p)
+    static INLINE V read(svbool_t active, const Real* p)
     {
-        if constexpr (sizeof(Lane) == sizeof(Real)) return svld1(lanes, p);
-        else return widened(svld1uh_u32(lanes, reinterpret_cast<const std::uint16_t*>(p)));
+        if constexpr (sizeof(Lane) == sizeof(Real)) return svld1(active, p);
+        else return widened(svld1uh_u32(active, reinterpret_cast<const std::uint16_t*>(p)));
     }
     static INLINE V read(const Real* p, i64 count) { return read(first(count), p); }
     static INLINE void write(Real* p, i64 count, V v)
@@ -47,11 +47,11 @@ template <class Lane> struct Blocks {
             re = widened(both), im = widened(svlsr_x(all(), both, 16));
         }
     }
-    static INLINE void write(svbool_t lanes, Lane* p, V re, V im)
+    static INLINE void write(svbool_t active, Lane* p, V re, V im)
     {
-        if constexpr (sizeof(Lane) == 8) svst2(lanes, p, svcreate2_f64(re, im));
-        else if constexpr (sizeof(Lane) == 4) svst2(lanes, p, svcreate2_f32(re, im));
-        else svst2(lanes, p, svcreate2_f16(re, im));
+        if constexpr (sizeof(Lane) == 8) svst2(active, p, svcreate2_f64(re, im));
+        else if constexpr (sizeof(Lane) == 4) svst2(active, p, svcreate2_f32(re, im));
+        else svst2(active, p, svcreate2_f16(re, im));
     }
     static INLINE void write(Cpx* p, i64 count, V re, V im)
     {

@@ -21,9 +21,9 @@ template <bool lower_half> INLINE void fold_bins(const Cpx* spectrum, Cpx* z, co
         if constexpr (!lower_half) B::read_back(spectrum + m - k, count, br, bi);
         B::read(roots + k - 1, count, wr, wi);
         const V even_re = B::add(ar, br), even_im = B::sub(ai, bi), odd_re = B::sub(ar, br), odd_im = B::add(ai, bi);
-        const V turned_re = B::fma(B::mul(odd_re, wr), odd_im, wi), turned_im = B::fms(B::mul(odd_im, wr), odd_re, wi);
-        B::write(z + k, count, B::sub(even_re, turned_im), B::add(even_im, turned_re));
-        B::write_back(z + m - k, count, B::add(even_re, turned_im), B::sub(turned_re, even_im));
+        const V rotated_re = B::fma(B::mul(odd_re, wr), odd_im, wi), rotated_im = B::fms(B::mul(odd_im, wr), odd_re, wi);
+        B::write(z + k, count, B::sub(even_re, rotated_im), B::add(even_im, rotated_re));
+        B::write_back(z + m - k, count, B::add(even_re, rotated_im), B::sub(rotated_re, even_im));
     });
     z[0] = {Real(first + last), Real(first - last)};
 }
@@ -43,9 +43,9 @@ void unfold(const Cpx* z, Cpx* spectrum, const Cpx* halved_roots, i64 m)
         B::read_back(z + m - k, count, br, bi);
         B::read(halved_roots + k - 1, count, wr, wi);
         const V even_re = B::half(B::add(ar, br)), even_im = B::half(B::sub(ai, bi)), odd_re = B::add(ai, bi), odd_im = B::sub(br, ar);
-        const V turned_re = B::fms(B::mul(odd_re, wr), odd_im, wi), turned_im = B::fma(B::mul(odd_re, wi), odd_im, wr);
-        B::write(spectrum + k, count, B::add(even_re, turned_re), B::add(even_im, turned_im));
-        B::write_back(spectrum + m - k, count, B::sub(even_re, turned_re), B::sub(turned_im, even_im));
+        const V rotated_re = B::fms(B::mul(odd_re, wr), odd_im, wi), rotated_im = B::fma(B::mul(odd_re, wi), odd_im, wr);
+        B::write(spectrum + k, count, B::add(even_re, rotated_re), B::add(even_im, rotated_im));
+        B::write_back(spectrum + m - k, count, B::sub(even_re, rotated_re), B::sub(rotated_im, even_im));
     });
     spectrum[0] = {Real(first.re + first.im), 0};
     spectrum[m] = {Real(first.re - first.im), 0};

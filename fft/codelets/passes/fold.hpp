@@ -4,10 +4,9 @@
 
 namespace VFFT {
 
-// A real sequence x of length n = 2m is also m complex numbers z[j] = x[2j] + i x[2j+1]. Unfolding turns the transform of z into
-// the half spectrum of x, m + 1 bins, and folding turns a half spectrum into what a backward transform takes to z. Both work in
-// place. `roots` are those of fft_twiddles_real_half(m), for unfolding halved. The imaginary parts of bins 0 and m are written
-// as 0 and never read.
+// A real sequence x of length n = 2m is also m complex numbers z[j] = x[2j] + i x[2j+1]. Unfolding makes the half spectrum of x, m + 1
+// bins, from the transform of z, and folding makes what a backward transform takes to z from a half spectrum. Both work in place. `roots`
+// are those of fft_twiddles_real_half(m), for unfolding halved. The imaginary parts of bins 0 and m are written as 0 and never read.
 void unfold(const Cpx* z, Cpx* spectrum, const Cpx* halved_roots, i64 m);
 void fold(const Cpx* spectrum, Cpx* z, const Cpx* roots, i64 m);
 

@@ -2,7 +2,7 @@
 
 #include <type_traits>
 
-#include "fft/codelets/real/codelets.hpp"
+#include "fft/codelets/real/real_codelets.hpp"
 #include "simd/sve.hpp"
 
 namespace VFFT {

@@ -1,4 +1,4 @@
-// Eight rows become neighbours, whose elements lie side by side, and neighbours become rows.
+// Moves eight rows side by side, so that they become neighbours, and back.
 #pragma once
 #include "fft/prec.hpp"
 

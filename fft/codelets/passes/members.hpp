@@ -1,5 +1,5 @@
-// How a pass over real transforms meets them. Each pass is written once for a transform alone, whose elements lie side by side, and
-// for neighbours, of which the same element lies side by side in a row.
+// Reads and writes the elements of real transforms, so that each pass over them is written once: for a transform alone, whose elements
+// lie side by side, and for neighbours, where element k of all of them lies in a row.
 //
 // Alone, a vector holds elements of several places: from place k on, or from n-k backwards. Together, it holds one element of several
 // transforms, and the roots of unity are the same for all of them.

@@ -1,4 +1,4 @@
-// Some members of a batch of reals that lie apart become neighbours, and return to their places.
+// Moves some members of a batch of reals side by side, wherever their elements lie, and back to their places.
 #pragma once
 #include "fft/prec.hpp"
 

@@ -68,8 +68,9 @@ void OddLength::transform(const Cpx* in, Cpx* out, Cpx* work) const
     const Cpx element0 = in[0];
     Cpx *const sums = work, *const differences = work + rows();
     for (i64 t = 0; t < 2 * rows(); t += lanes) {
-        const svbool_t here = Sve<Real>::below(t, 2 * half), filled = Sve<Real>::below(t, 2 * rows());
-        const Vector x = gather(here, in, load_places(here, places + 1, t)), y = gather(here, in, load_places(here, mirrored + 1, t));
+        const svbool_t active = Sve<Real>::below(t, 2 * half), filled = Sve<Real>::below(t, 2 * rows());
+        const Vector x = gather(active, in, load_places(active, places + 1, t)),
+                     y = gather(active, in, load_places(active, mirrored + 1, t));
         svst1(filled, &sums->re + t, svadd_x(filled, x, y));
         svst1(filled, &differences->re + t, svsub_x(filled, x, y));
     }

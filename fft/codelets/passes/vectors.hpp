@@ -1,4 +1,4 @@
-// One vector after the other.
+// Loops over whole arrays, one vector after the other.
 #pragma once
 #include "fft/prec.hpp"
 #include "simd/sve.hpp"
@@ -6,7 +6,7 @@
 namespace VFFT {
 namespace {
 
-// Calls step(here, t) for the vectors of elements t, t+1, ... below n, `together` in a round. As many are in each as lanes of type Lane.
+// Calls step(active, t) for the vectors of elements t, t+1, ... below n, `together` in a round. As many are in each as lanes of type Lane.
 template <class Lane, int together = 8, class Step> INLINE void each_vector(i64 n, Step step)
 {
     const i64 lanes = Sve<Lane>::lanes();
@@ -16,7 +16,7 @@ template <class Lane, int together = 8, class Step> INLINE void each_vector(i64 
     for (; t < n; t += lanes) step(Sve<Lane>::below(t, n), t);
 }
 
-// Calls group(V, here, k) for V vectors of neighbouring elements k, k+1, ... at a time. Only a single one may be less than full.
+// Calls group(V, active, k) for V vectors of neighbouring elements k, k+1, ... at a time. Only a single one may be less than full.
 template <class Lane, class Group> INLINE void each_group(i64 n, Group group)
 {
     const i64 lanes = Sve<Lane>::lanes();

@@ -5,9 +5,9 @@
 #include "simd/complex_neon.hpp"  // first: dft.hpp is written with its names
 
 #include "fft/codelets/complex/radix.hpp"
-#include "fft/codelets/real/codelets.hpp"
 #include "fft/codelets/real/dft.hpp"
 #include "fft/codelets/real/lanes.hpp"
+#include "fft/codelets/real/real_codelets.hpp"
 #include "fft/codelets/real/rows.hpp"
 
 namespace VFFT {

@@ -1,9 +1,10 @@
 // Single transforms between contiguous reals and their half spectrum, for short even lengths.
 //
-// The reals are interleaved sequences, as many as a vector has lanes: x[lanes*j + i] is sample j of the one in lane i. One transform in
-// vectors computes all their spectra, and then the sequences are joined two by two. Where E and O are the spectra of the even and of
-// the odd samples of a sequence of length n, and w = exp(-2 pi i / n), bin k is E[k] + w^k O[k] and bin n/2-k the conjugate of
-// E[k] - w^k O[k]. Backward they are split in the same way.
+// A vector takes neighbouring reals, so each lane gets a sequence of its own: x[lanes*j + i] is sample j of the one in lane i. One
+// transform in vectors computes all their spectra, and then the sequences are joined two by two.
+//
+// Where E and O are the spectra of the even and of the odd samples of a sequence of length n, and w = exp(-2 pi i / n), bin k is
+// E[k] + w^k O[k] and bin n/2-k the conjugate of E[k] - w^k O[k]. Backward they are split in the same way.
 #pragma once
 #include "simd/complex_neon.hpp"  // first: dft.hpp is written with its names
 
@@ -100,7 +101,7 @@ INLINE float32x2_t pairwise_sums(float32x2_t a, float32x2_t b) { return vpadd_f3
 
 constexpr double tangent(int k, int n) { return sine(k, n) / cosine(k, n); }
 
-// The constant re + i im, and behind it another one if there is room.
+// The constant re + i im, and after it another one if there is room.
 template <class V> INLINE V constants(double re, double im, double next_re, double next_im)
 {
     using T = std::conditional_t<std::is_same_v<V, float64x2_t>, double, float>;
@@ -110,12 +111,12 @@ template <class V> INLINE V constants(double re, double im, double next_re, doub
 
 // ---- Forward ----
 
-// Bins k of the spectra E and O become bins k and n/2-k of the whole. What lies behind them in the vector belongs to bin k + next.
+// Bins k of the spectra E and O become bins k and n/2-k of the whole. What follows them in the vector belongs to bin k + next.
 template <int k, int n, int next = 0, class V> INLINE void join(V even, V odd, V& bin, V& mirrored)
 {
     const V root = constants<V>(cosine(k, n), tangent(k, n), cosine(k + next, n), tangent(k + next, n));
-    const V turned = minus_i_im(odd, root, odd);
-    bin = plus_re(even, root, turned), mirrored = conjugate(minus_re(even, root, turned));
+    const V rotated = minus_i_im(odd, root, odd);
+    bin = plus_re(even, root, rotated), mirrored = conjugate(minus_re(even, root, rotated));
 }
 
 // Bin 0 of two sequences is real. It makes bins 0 and n/2 of the whole.

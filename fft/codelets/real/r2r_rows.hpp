@@ -1,4 +1,4 @@
-// Transforms between reals that lie apart: rows of them with a row in each lane of a vector, or one alone, which has the first lane.
+// Transforms between reals, of rows, with one in each lane of a vector, and of a single sequence with any stride, in the first lane.
 #include "simd/complex_neon.hpp"  // first: the transforms are written with its names
 
 #include "fft/codelets/real/r2r_transforms.hpp"

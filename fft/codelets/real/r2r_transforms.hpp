@@ -3,9 +3,9 @@
 // Every kind is the transform of dft.hpp between samples and half a spectrum, with the samples in another order and the spectrum rotated
 // by constants. V is a vector with a transform in each lane; its vector layer is included first.
 #pragma once
-#include "fft/codelets/passes/r2r.hpp"
+#include "fft/codelets/passes/r2r_passes.hpp"
 #include "fft/codelets/real/dft.hpp"
-#include "fft/codelets/real/r2r.hpp"
+#include "fft/codelets/real/r2r_codelets.hpp"
 
 namespace VFFT {
 namespace {
@@ -35,13 +35,13 @@ public:
     INLINE Rotations() { asm("" : "+r"(roots)); }
 
     // (re + i im) (c - i s), or the conjugate of that, which is its own inverse.
-    template <bool conjugate = true> INLINE void turn(int k, V& re, V& im) const
+    template <bool conjugate = true> INLINE void rotate(int k, V& re, V& im) const
     {
         const auto c = load_factor<0>(roots + 2 * k), s = load_factor<1>(roots + 2 * k + 1);
-        const V turned = fma<1>(mul<0>(re, c), im, s);
+        const V rotated = fma<1>(mul<0>(re, c), im, s);
         if constexpr (conjugate) im = fms<0>(mul<1>(re, s), im, c);
         else im = fms<1>(mul<0>(im, c), re, s);
-        re = turned;
+        re = rotated;
     }
 
 private:
@@ -70,14 +70,14 @@ template <int N, class V, class X> INLINE void cosine_2(X x, X y)
     y[0] = add(y[0], y[0]);
     if constexpr (N % 2 == 0) y[N / 2] = product(y[N / 2], root_of_2);
     const Rotations<V, 4 * N, 1, 0, 2> rotations;
-    unroll<(N - 1) / 2>([&](auto i) INLINED { rotations.turn(i + 1, y[i + 1], y[N - 1 - i]); });
+    unroll<(N - 1) / 2>([&](auto i) INLINED { rotations.rotate(i + 1, y[i + 1], y[N - 1 - i]); });
 }
 
 template <int N, class V, class X> INLINE void cosine_3(X x, X y)
 {
     if constexpr (N % 2 == 0) x[N / 2] = product(x[N / 2], root_of_2);
     const Rotations<V, 4 * N, 1, 0, 1> rotations;
-    unroll<(N - 1) / 2>([&](auto i) INLINED { rotations.turn(i + 1, x[i + 1], x[N - 1 - i]); });
+    unroll<(N - 1) / 2>([&](auto i) INLINED { rotations.rotate(i + 1, x[i + 1], x[N - 1 - i]); });
     backward<Whole<N>, V>(x, x, [&](i64 j, V v) INLINED { y[sorted<N>(j)] = v; });
 }
 
@@ -87,14 +87,14 @@ template <int N, class V, class X> INLINE void even_cosine_4(X x, X y)
 {
     constexpr int h = N / 2;
     const Rotations<V, 16 * N, 8, 1, 1> rotations;
-    unroll<h>([&](auto j) INLINED { rotations.template turn<false>(j, x[2 * j], x[N - 1 - 2 * j]); });
+    unroll<h>([&](auto j) INLINED { rotations.template rotate<false>(j, x[2 * j], x[N - 1 - 2 * j]); });
     registers<V, N>([&](auto bins) INLINED {
         const auto re = bins.template part<0, h>(), im = bins.template part<h, h>();
         forward<Whole<h>, V>([&](i64 j) INLINED { return x[2 * j]; }, re, re);
         forward<Whole<h>, V>([&](i64 j) INLINED { return x[N - 1 - 2 * j]; }, im, im);
         const Rotations<V, 16 * N, 8, 1, 2> rotations_back;
         const auto put = [&](int k, V a, V b) INLINED {
-            rotations_back.turn(k, a, b);
+            rotations_back.rotate(k, a, b);
             y[2 * k] = a, y[N - 1 - 2 * k] = b;
         };
         put(0, re[0], im[0]);

@@ -24,7 +24,7 @@ template <class T> struct Squares {
     INLINE void load(int row, const T* p, const T* q) { first[row] = ::load<Lanes>(p), second[row] = ::load<Lanes>(q); }
     INLINE void store(int row, T* p, T* q)
     {
-        if (q != p) asm("" : "+w"(first[row]), "+w"(second[row]));  // else one would be made only behind the store of the other
+        if (q != p) asm("" : "+w"(first[row]), "+w"(second[row]));  // else one would be made only after the store of the other
         ::store(p, first[row]);
         if (q != p) ::store(q, second[row]);
     }

@@ -1,8 +1,8 @@
 // The codelets of single contiguous real transforms, and where they are worth while.
 #include <arm_sve.h>
 
-#include "fft/codelets/real/codelets.hpp"
 #include "fft/codelets/real/lanes.hpp"
+#include "fft/codelets/real/real_codelets.hpp"
 
 namespace VFFT {
 namespace {

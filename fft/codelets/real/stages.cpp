@@ -3,7 +3,7 @@
 
 #include <utility>
 
-#include "fft/codelets/real/radix.hpp"
+#include "fft/codelets/real/radix_stages.hpp"
 
 namespace VFFT {
 namespace {

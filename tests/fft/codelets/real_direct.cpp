@@ -1,5 +1,5 @@
 // The direct codelets of real transforms against the defining sums, in every layout. Compiled once per precision.
-#include "fft/codelets/real/codelets.hpp"
+#include "fft/codelets/real/real_codelets.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -64,7 +64,7 @@ Sum spectrum(const Real* x, const Batch& b, int t, int k)
     return sum;
 }
 
-TEST(RealCodelets, TurnSamplesIntoHalfASpectrum)
+TEST(RealCodelets, MakeHalfASpectrumOfSamples)
 {
     for_all_batches([](const Batch& b) {
         const kit::Guarded<Real> x = some_samples(b, 4);
@@ -84,7 +84,7 @@ TEST(RealCodelets, TurnSamplesIntoHalfASpectrum)
     });
 }
 
-TEST(RealCodelets, TurnTheSpectrumBackAndIgnoreWhatIsNotThere)
+TEST(RealCodelets, MakeSamplesOfTheSpectrumAndIgnoreWhatIsNotThere)
 {
     for_all_batches([](const Batch& b) {
         const kit::Guarded<Real> x = some_samples(b, 1);

@@ -1,7 +1,7 @@
-// First and last stages of scaled transforms: the ordinary codelets, with a power of two for what is read, and results that are written
-// in single precision.
+// First and last stages of scaled transforms: ordinary stages that multiply what they read by a power of two, and write results in single
+// precision.
 #pragma once
-#include "fft/codelets/complex/sve.hpp"  // first: what follows is written with its names
+#include "fft/codelets/complex/sve_columns.hpp"  // first: what follows is written with its names
 
 #include "fft/codelets/complex/wide.hpp"
 
@@ -16,15 +16,15 @@ template <Shared read, Shared written> struct ScaledColumns : Columns {
     Powers powers;
 
     // The powers are loaded before the legs. Among them, they would be loaded again after each output.
-    template <class Body> INLINE void each(svbool_t here, i64 t, Body body) const
+    template <class Body> INLINE void each(svbool_t active, i64 t, Body body) const
     {
-        const svint16_t exponents = read == Shared::each ? svld1(here, powers.up + t) : svdup_s16(read == Shared::all ? *powers.up : 0);
+        const svint16_t exponents = read == Shared::each ? svld1(active, powers.up + t) : svdup_s16(read == Shared::all ? *powers.up : 0);
         const svfloat32_t factors =
-            written == Shared::each ? svld1(here, powers.down + t / 2) : svdup_f32(written == Shared::all ? *powers.down : 0);
+            written == Shared::each ? svld1(active, powers.down + t / 2) : svdup_f32(written == Shared::all ? *powers.down : 0);
         const auto scaled = [&](Vector x) INLINED { return read == Shared::none ? x : svscale_x(Sve<Real>::all(), x, exponents); };
         body(scaled, [&](auto* to, Vector y) INLINED {
-            if constexpr (written == Shared::none) svst1(here, to, y);
-            else store_wide(here, svreinterpret_u32(y), factors, reinterpret_cast<WideCpx*>(to));
+            if constexpr (written == Shared::none) svst1(active, to, y);
+            else store_wide(active, svreinterpret_u32(y), factors, reinterpret_cast<WideCpx*>(to));
         });
     }
 };
@@ -66,7 +66,6 @@ template <int R, Direction D> void SveCodelets<R, D>::whole_wide(const FftStage*
 #define COMPILE_MEMBER(radix, member)                                                                                              \
     template void VFFT::SveCodelets<radix, VFFT::Direction::forward>::member(const VFFT::FftStage*, const VFFT::Cpx*, VFFT::Cpx*); \
     template void VFFT::SveCodelets<radix, VFFT::Direction::backward>::member(const VFFT::FftStage*, const VFFT::Cpx*, VFFT::Cpx*);
-#undef COMPILE_CODELETS
 #define COMPILE_CODELETS(radix)               \
     COMPILE_MEMBER(radix, first_narrow)       \
     COMPILE_MEMBER(radix, first_group_narrow) \

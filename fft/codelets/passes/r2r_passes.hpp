@@ -1,5 +1,5 @@
-// What turns real-to-real transforms into transforms between n reals and half a spectrum, n/2 + 1 bins. None of these passes works in
-// place.
+// Transforms between reals are computed as transforms between n reals and half a spectrum, n/2 + 1 bins. These are the passes before and
+// after them. None works in place.
 //
 // A sine transform is the cosine transform of its type with another order and other signs, which the passes take on:
 //   type II    odd samples negated, result reversed
@@ -44,16 +44,16 @@ extern const Pass mirror_samples, take_real_or_imaginary;
 
 // Type I of odd length, where n-1 or n+1 is 2m: a transform of type II takes m of the samples, every second one, and one of type I the
 // others, of about half the length. The sums and differences of their results are that of the whole. The first pass leaves the m samples
-// as type II sorts them, and the others behind; the second one finds m/2 + 1 bins and the result of type I behind them. The roots are
+// as type II sorts them, and the others after them; the second one finds m/2 + 1 bins and then the result of type I. The roots are
 // those of type II for length m, doubled.
 extern const Pass part_samples_of_type_1, join_halves_of_type_1;
 
-// Types II and III: the even samples, then the odd ones backwards. The spectrum is rotated by exp(-pi i k / 2n) behind a type II
+// Types II and III: the even samples, then the odd ones backwards. The spectrum is rotated by exp(-pi i k / 2n) after a type II
 // transform and back before one of type III. The roots are exp(pi i k / 2n) for k <= n/2, for type II doubled.
 extern const Pass sort_samples, unsort_samples, rotate_out, rotate_in;
 
 // Type IV of even length: a complex transform of length n/2 between the reals 2j and n-1-2j as real and imaginary parts. The
-// roots are exp(pi i (8j + 1) / 8n) for j < n/2, behind the transform doubled.
+// roots are exp(pi i (8j + 1) / 8n) for j < n/2, after the transform doubled.
 extern const Pass pair_ends_in, pair_ends_out;
 
 // Type IV of odd length is a real transform of the same length between another order of samples and of bins.

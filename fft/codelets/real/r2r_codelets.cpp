@@ -1,4 +1,4 @@
-#include "fft/codelets/real/r2r.hpp"
+#include "fft/codelets/real/r2r_codelets.hpp"
 
 namespace VFFT {
 namespace {

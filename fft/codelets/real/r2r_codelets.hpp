@@ -4,7 +4,7 @@
 
 namespace VFFT {
 
-// Transforms a batch that lies in rows, each `row` behind the last one. Members are read before they are written. `derived` asks for the
+// Transforms a batch that lies in rows, each `row` after the one before. Members are read before they are written. `derived` asks for the
 // kind that shares the codelets of this one.
 using R2rRows = void (*)(const Real* in, i64 in_row, Real* out, i64 out_row, i64 count, bool derived);
 

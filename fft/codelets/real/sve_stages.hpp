@@ -1,33 +1,33 @@
-// The stages of one radix: complex butterflies that take bins above L/2 from their mirror images, and real transforms of the length of
-// the radix at the end of the reals.
+// The stages of real transforms for one radix, in SVE. Stages between spectra are complex butterflies, which take bins above L/2 from
+// their mirror images; those at the end of the reals are real transforms of the length of the radix.
 #pragma once
-#include "fft/codelets/complex/sve.hpp"  // first: the headers below are written with its names
+#include "fft/codelets/complex/sve_columns.hpp"  // first: the headers below are written with its names
 
 #include "fft/codelets/passes/blocks.hpp"
 #include "fft/codelets/real/dft.hpp"
-#include "fft/codelets/real/prime.hpp"
-#include "fft/codelets/real/radix.hpp"
+#include "fft/codelets/real/few_columns.hpp"
+#include "fft/codelets/real/radix_stages.hpp"
 
 namespace VFFT {
 namespace {
 
 using Reals = Blocks<Real>;
 
-// Calls step(lanes) for one vector after the other of a row of reals, which has at least one, and returns how many they had room for.
+// Calls step(active) for one vector after the other of a row of reals, which has at least one, and returns how many they had room for.
 template <class Step> INLINE i64 each_vector(i64 reals, Step step)
 {
     i64 t = 0;
-    svbool_t here = Sve<Real>::below(0, reals);
+    svbool_t active = Sve<Real>::below(0, reals);
     do {
-        step(here);
+        step(active);
         t += Sve<Real>::lanes();
-        here = Sve<Real>::below(t, reals);
-    } while (svptest_first(Sve<Real>::all(), here));
+        active = Sve<Real>::below(t, reals);
+    } while (svptest_first(Sve<Real>::all(), active));
     return t;
 }
 
-// Calls whole(lanes) for a row of columns like each_vector(), but for those at its end that fill no more than half of a vector,
-// few(lanes, lanes of as many complex numbers), if the radix R has a way of its own for them.
+// Calls whole(active) for a row of columns like each_vector(), but for those at its end that fill no more than half of a vector,
+// few(active columns, active parts of as many bins), if the radix R has a way of its own for them.
 template <int R, class Whole, class Few> INLINE void each_columns(i64 columns, Whole whole, Few few)
 {
     if constexpr (R < 11 || R % 2 == 0 || !is_prime(R)) each_vector(columns, whole);
@@ -61,8 +61,8 @@ template <int R, class T> struct MirroredAddresses {
     }
 };
 
-// The lanes, and the complex numbers, of a vector from last to first.
-INLINE svbool_t reversed(svbool_t lanes) { return by_precision(svrev_b64(lanes), svrev_b32(lanes), svrev_b16(lanes)); }
+// A predicate, and the complex numbers of a vector, from last to first.
+INLINE svbool_t reversed(svbool_t active) { return by_precision(svrev_b64(active), svrev_b32(active), svrev_b16(active)); }
 INLINE svfloat32_t reversed(svfloat32_t v) { return svreinterpret_f32(svrev(svreinterpret_u64(v))); }
 INLINE svfloat16_t reversed(svfloat16_t v) { return svreinterpret_f16(svrev(svreinterpret_u32(v))); }
 INLINE svfloat64_t reversed(svfloat64_t v)
@@ -80,33 +80,33 @@ template <int R> INLINE Index places(const Cpx* p)
     if constexpr (Place::parts == 1) return first;
     return svzip1(first, svadd_x(svptrue_b64(), first, sizeof(Real)));
 }
-INLINE Vector load_from(const Cpx*, svuint64_t places, i64 more, svbool_t here)
+INLINE Vector load_from(const Cpx*, svuint64_t places, i64 more, svbool_t active)
 {
-    return Sve<Real>::same_bits(svld1_gather_offset_u64(here, places, more * sizeof(Cpx)));
+    return Sve<Real>::same_bits(svld1_gather_offset_u64(active, places, more * sizeof(Cpx)));
 }
-INLINE void store_to(Cpx*, svuint64_t places, i64 more, svbool_t here, Vector v)
+INLINE void store_to(Cpx*, svuint64_t places, i64 more, svbool_t active, Vector v)
 {
-    svst1_scatter_offset(here, places, more * sizeof(Cpx), svreinterpret_u64(v));
+    svst1_scatter_offset(active, places, more * sizeof(Cpx), svreinterpret_u64(v));
 }
-INLINE Vector load_from(const Cpx* p, svuint32_t places, i64 more, svbool_t here)
+INLINE Vector load_from(const Cpx* p, svuint32_t places, i64 more, svbool_t active)
 {
-    return Sve<Real>::same_bits(svld1_gather_index(here, reinterpret_cast<const u32*>(p + more), places));
+    return Sve<Real>::same_bits(svld1_gather_index(active, reinterpret_cast<const u32*>(p + more), places));
 }
-INLINE void store_to(Cpx* p, svuint32_t places, i64 more, svbool_t here, Vector v)
+INLINE void store_to(Cpx* p, svuint32_t places, i64 more, svbool_t active, Vector v)
 {
-    svst1_scatter_index(here, reinterpret_cast<u32*>(p + more), places, svreinterpret_u32(v));
+    svst1_scatter_index(active, reinterpret_cast<u32*>(p + more), places, svreinterpret_u32(v));
 }
 
 // The places of the next vector.
 template <int R> INLINE Index next(Index places) { return svadd_x(svptrue_b8(), places, R * (sizeof(Real) == 2 ? svcntw() : svcntb())); }
 
-// Columns of R legs that lie one behind the other, as many as a vector of 128 bits holds. To gather a leg of them takes a load for each.
+// Columns of R legs that lie one after the other, as many as a vector of 128 bits holds. To gather a leg of them takes a load for each.
 // A plain load brings as many legs of one column, and in a square of such rows columns and legs change places.
 constexpr int side = 16 / sizeof(Cpx);
 template <int R> struct ColumnsInRows {
     const Cpx* column[side];
 
-    // What lies behind the last column isn't read: the first one stands for it.
+    // What follows the last column isn't read: the first one stands for it.
     INLINE ColumnsInRows(const Cpx* first, i64 columns)
     {
         unroll<side>([&](auto i) INLINED { column[i] = first + (i < columns ? i * R : 0); });
@@ -116,8 +116,8 @@ template <int R> struct ColumnsInRows {
     template <int first> INLINE void load(Registers<Vector, side> leg) const
     {
         constexpr int count = std::min(side, R - first), middle = 8 * side;
-        const svbool_t there = count < side ? Sve<Real>::below(0, 2 * count) : Sve<Real>::all();
-        unroll<side>([&](auto i) INLINED { leg[i] = svld1_vnum(there, &column[i][middle].re, (first - middle) / side); });
+        const svbool_t active = count < side ? Sve<Real>::below(0, 2 * count) : Sve<Real>::all();
+        unroll<side>([&](auto i) INLINED { leg[i] = svld1_vnum(active, &column[i][middle].re, (first - middle) / side); });
         constexpr int rounds = side / 2;
         unroll<rounds>([&](auto) INLINED {
             registers<Vector, side>([&](auto row) INLINED {
@@ -165,21 +165,22 @@ template <int R> void split_one(const FftStage* s, const Cpx* in, Cpx* out)
         Index to = places<R>(out);
         svbool_t not_read = Sve<Real>::below(0, 2);
         i64 left = reals - (m % 2 == 0);
-        each_vector(reals, [&](svbool_t here) INLINED {
-            const svbool_t mirrored = reversed(here);
+        each_vector(reals, [&](svbool_t active) INLINED {
+            const svbool_t mirrored = reversed(active);
             const auto leg = [&](auto p) INLINED {
-                if constexpr (p == 0) return svld1(svbic_z(here, here, svand_z(imaginary_lanes(), imaginary_lanes(), not_read)), from[p]);
+                if constexpr (p == 0)
+                    return svld1(svbic_z(active, active, svand_z(imaginary_lanes(), imaginary_lanes(), not_read)), from[p]);
                 else if constexpr (2 * p == R) {
                     const svbool_t all_but_last =
                         svbic_z(mirrored, mirrored, svand_z(imaginary_lanes(), imaginary_lanes(), reversed(not_read)));
                     return conjugate(reversed(svld1(all_but_last, from[p])));
                 } else if constexpr (2 * p + 1 == R) return svld1(Sve<Real>::below(0, left), from[p]);
-                else if constexpr (2 * p < R) return svld1(here, from[p]);
+                else if constexpr (2 * p < R) return svld1(active, from[p]);
                 else return conjugate(reversed(svld1(mirrored, from[p])));
             };
             transform<R, Direction::backward>(factors, leg, [&](auto q, Vector y) INLINED {
-                if constexpr (q > 0) y = times(y, svld1(here, twiddles[q - 1]));
-                store_to(out, to, q, here, y);
+                if constexpr (q > 0) y = times(y, svld1(active, twiddles[q - 1]));
+                store_to(out, to, q, active, y);
             });
             from.advance(lanes, -lanes);
             twiddles.advance(lanes);
@@ -203,17 +204,17 @@ template <int R, bool of_callers> void split_rows(const FftStage* s, const Cpx* 
             const svbool_t not_first = k == 0 ? imaginary_lanes() : svpfalse();
             const svbool_t not_middle = 2 * k == R % 2 * m ? imaginary_lanes() : svpfalse();
             with_twiddles<R>(twiddles, [&](auto twiddle) INLINED {
-                const i64 done = each_vector(row, [&](svbool_t here) INLINED {
+                const i64 done = each_vector(row, [&](svbool_t active) INLINED {
                     const auto leg = [&](auto p) INLINED {
-                        svbool_t read = here;
-                        if constexpr (of_callers && p == 0) read = svbic_z(here, here, not_first);
-                        else if constexpr (of_callers && p == R / 2) read = svbic_z(here, here, not_middle);
+                        svbool_t read = active;
+                        if constexpr (of_callers && p == 0) read = svbic_z(active, active, not_first);
+                        else if constexpr (of_callers && p == R / 2) read = svbic_z(active, active, not_middle);
                         const Vector v = svld1(read, from[p]);
                         return from.is_mirrored(p) ? conjugate(v) : v;
                     };
                     transform<R, Direction::backward>(factors, leg, [&](auto q, Vector y) INLINED {
                         if constexpr (q > 0) y = times(y, twiddle(q));
-                        svst1(here, to[q], y);
+                        svst1(active, to[q], y);
                     });
                     from.advance(lanes, lanes);
                     to.advance(lanes);
@@ -239,15 +240,16 @@ template <int R> void split_to_reals(const FftStage* s, const Cpx* in, Cpx* out)
     const i64 lanes = Sve<Real>::lanes();
     Addresses<R / 2 + 1, const Real> from(&in->re, 2 * s->in_stride);
     Addresses<R, Real> to(&out->re, s->out_stride);
-    const auto whole = [&](svbool_t here) INLINED {
-        const auto bins = bins_in_memory<R>([&](int k) INLINED { return svld2(here, from[k]); });
+    const auto whole = [&](svbool_t active) INLINED {
+        const auto bins = bins_in_memory<R>([&](int k) INLINED { return svld2(active, from[k]); });
         registers<Vector, R>(
-            [&](auto x) INLINED { backward<Whole<R>, Vector>(bins, x, [&](i64 q, Vector y) INLINED { svst1(here, to[q], y); }); });
+            [&](auto x) INLINED { backward<Whole<R>, Vector>(bins, x, [&](i64 q, Vector y) INLINED { svst1(active, to[q], y); }); });
         from.advance(2 * lanes);
         to.advance(lanes);
     };
-    each_columns<R>(s->together, whole, [&](svbool_t columns, svbool_t bins) INLINED {
-        backward_few<R>([&](int k) INLINED { return svld1(bins, from[k]); }, [&](int q, Vector y) INLINED { svst1(columns, to[q], y); });
+    each_columns<R>(s->together, whole, [&](svbool_t active_columns, svbool_t active_bins) INLINED {
+        backward_few<R>(
+            [&](int k) INLINED { return svld1(active_bins, from[k]); }, [&](int q, Vector y) INLINED { svst1(active_columns, to[q], y); });
     });
 }
 
@@ -276,18 +278,19 @@ template <int R> void join_reals(const FftStage* s, const Cpx* in, Cpx* out)
     const i64 lanes = Sve<Real>::lanes();
     Addresses<R, const Real> from(&in->re, s->in_stride);
     Addresses<R / 2 + 1, Real> to(&out->re, 2 * s->out_stride);
-    const auto whole = [&](svbool_t here) INLINED {
-        const auto store = [&](int k, Vector re, Vector im) INLINED { Reals::write(here, to[k], re, im); };
+    const auto whole = [&](svbool_t active) INLINED {
+        const auto store = [&](int k, Vector re, Vector im) INLINED { Reals::write(active, to[k], re, im); };
         registers<Vector, R / 2 + 1>([&](auto re) INLINED {
             const BinsToMemory<R, decltype(store)> bins = {re, store};
             registers<Vector, R>(
-                [&](auto x) INLINED { forward<Whole<R>, Vector>([&](i64 q) INLINED { return svld1(here, from[q]); }, x, bins); });
+                [&](auto x) INLINED { forward<Whole<R>, Vector>([&](i64 q) INLINED { return svld1(active, from[q]); }, x, bins); });
         });
         from.advance(lanes);
         to.advance(2 * lanes);
     };
-    each_columns<R>(s->together, whole, [&](svbool_t columns, svbool_t bins) INLINED {
-        forward_few<R>([&](int q) INLINED { return svld1(columns, from[q]); }, [&](int k, Vector bin) INLINED { svst1(bins, to[k], bin); });
+    each_columns<R>(s->together, whole, [&](svbool_t active_columns, svbool_t active_bins) INLINED {
+        forward_few<R>([&](int q) INLINED { return svld1(active_columns, from[q]); },
+            [&](int k, Vector bin) INLINED { svst1(active_bins, to[k], bin); });
     });
 }
 
@@ -300,14 +303,14 @@ template <int R> void join_rows(const FftStage* s, const Cpx* in, Cpx* out, i64 
         const Cpx* twiddles = s->twiddles;
         for (i64 k = 0; k <= l / 2; ++k, twiddles += R - 1)
             with_twiddles<R>(twiddles, [&](auto twiddle) INLINED {
-                const i64 done = each_vector(row, [&](svbool_t here) INLINED {
+                const i64 done = each_vector(row, [&](svbool_t active) INLINED {
                     const auto leg = [&](auto q) INLINED {
-                        const Vector v = svld1(here, from[q]);
+                        const Vector v = svld1(active, from[q]);
                         if constexpr (q > 0) return times(v, twiddle(q));
                         else return v;
                     };
                     transform<R, Direction::forward>(
-                        factors, leg, [&](auto p, Vector y) INLINED { svst1(here, to[p], to.is_mirrored(p) ? conjugate(y) : y); });
+                        factors, leg, [&](auto p, Vector y) INLINED { svst1(active, to[p], to.is_mirrored(p) ? conjugate(y) : y); });
                     from.advance(lanes);
                     to.advance(lanes, lanes);
                 });
@@ -320,8 +323,8 @@ template <int R> void join_rows(const FftStage* s, const Cpx* in, Cpx* out, i64 
 inline void clear_imaginary(Cpx* bins, i64 count)
 {
     Real* to = &bins->re;
-    each_vector(2 * count, [&](svbool_t here) INLINED {
-        svst1(svand_z(here, here, imaginary_lanes()), to, Sve<Real>::zero());
+    each_vector(2 * count, [&](svbool_t active) INLINED {
+        svst1(svand_z(active, active, imaginary_lanes()), to, Sve<Real>::zero());
         to += Sve<Real>::lanes();
     });
 }
@@ -343,24 +346,24 @@ template <int R, bool in_squares> void join_to_one(const FftStage* s, const Cpx*
         Addresses<R - 1, const Real> twiddles(&s->twiddles->re, reals);
         Index from = places<R>(in);
         i64 left = reals / 2;
-        each_vector(reals, [&](svbool_t here) INLINED {
+        each_vector(reals, [&](svbool_t active) INLINED {
             const ColumnsInRows<R> columns(in + (reals / 2 - left) * R, left);
-            const svbool_t mirrored = reversed(here);
+            const svbool_t mirrored = reversed(active);
             registers<Vector, side>([&](auto square) INLINED {
                 const auto load = [&](auto q) INLINED {
-                    if constexpr (!in_squares) return load_from(in, from, q, here);
+                    if constexpr (!in_squares) return load_from(in, from, q, active);
                     else {
                         if constexpr (q % side == 0) columns.template load<q>(square);
                         return square[q % side];
                     }
                 };
                 const auto leg = [&](auto q) INLINED {
-                    if constexpr (q > 0) return times(load(q), svld1(here, twiddles[q - 1]));
+                    if constexpr (q > 0) return times(load(q), svld1(active, twiddles[q - 1]));
                     else return load(q);
                 };
                 transform<R, Direction::forward>(factors, leg, [&](auto p, Vector y) INLINED {
                     if constexpr (to.is_mirrored(p)) svst1(mirrored, to[p], single ? conjugate(y) : reversed(conjugate(y)));
-                    else svst1(here, to[p], y);
+                    else svst1(active, to[p], y);
                 });
             });
             to.advance(lanes, -lanes);
@@ -400,7 +403,6 @@ void RealStages<R, D>::complex_end_of_neighbours(const FftStage* s, const Cpx* i
 
 }  // namespace VFFT
 
-#undef COMPILE_CODELETS
 #define COMPILE_CODELETS(radix)                                        \
     template struct VFFT::RealStages<radix, VFFT::Direction::forward>; \
     template struct VFFT::RealStages<radix, VFFT::Direction::backward>;

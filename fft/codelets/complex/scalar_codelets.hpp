@@ -1,4 +1,4 @@
-// The scalar codelets of one radix: the butterfly on plain numbers, once through.
+// The scalar codelets of one radix: the butterfly on plain numbers, for one column.
 #pragma once
 #include "simd/complex_scalar.hpp"  // first: the butterflies below are written with its names
 

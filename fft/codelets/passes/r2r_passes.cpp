@@ -1,4 +1,4 @@
-#include "fft/codelets/passes/r2r.hpp"
+#include "fft/codelets/passes/r2r_passes.hpp"
 
 #include "fft/codelets/passes/members.hpp"
 
@@ -24,12 +24,12 @@ template <class Lane, class Body> constexpr Pass make_wave_pass(Body)
 }
 
 // (re + i im) (c - i s), or the conjugate of that, which is its own inverse.
-template <bool conjugate = true, class At, class V> INLINE void turn(At at, V& re, V& im, V c, V s)
+template <bool conjugate = true, class At, class V> INLINE void rotate(At at, V& re, V& im, V c, V s)
 {
-    const V turned = at.fma(at.mul(re, c), im, s);
+    const V rotated = at.fma(at.mul(re, c), im, s);
     if constexpr (conjugate) im = at.fms(at.mul(re, s), im, c);
     else im = at.fms(at.mul(im, c), re, s);
-    re = turned;
+    re = rotated;
 }
 
 const Cpx* bins(const Real* p) { return reinterpret_cast<const Cpx*>(p); }
@@ -172,7 +172,7 @@ const Pass join_halves_of_type_1 = make_wave_pass<Real>([](auto way, auto sine, 
     way.each(1, (m - 1) / 2, roots, [&](auto at, i64 k, auto c, auto s) INLINED {
         typename decltype(at)::V re, im;
         at.read(bins(in), k, re, im);
-        turn(at, re, im, c, s);
+        rotate(at, re, im, c, s);
         const auto near = sine ? im : re, far = sine ? re : im;
         const auto e = at.read(others, k - sine), f = at.read(others, Back{m - k - sine});
         at.write(out, k - sine, at.add(e, near));
@@ -211,7 +211,7 @@ const Pass rotate_out = make_wave_pass<Wide>([](auto way, auto sine, const Membe
     way.each(1, (n - 1) / 2, roots, [&](auto at, i64 k, auto c, auto s) INLINED {
         typename decltype(at)::V re, im;
         at.read(bins(in), k, re, im);
-        turn(at, re, im, c, s);
+        rotate(at, re, im, c, s);
         at.write(out, k - sine, sine ? im : re);
         at.write(out, Back{n - k - sine}, sine ? re : im);
     });
@@ -227,7 +227,7 @@ const Pass rotate_in = make_wave_pass<Wide>([](auto way, auto sine, const Member
     way.each(1, (n - 1) / 2, roots, [&](auto at, i64 k, auto c, auto s) INLINED {
         const auto first = at.read(in, k - sine), last = at.read(in, Back{n - k - sine});
         auto re = sine ? last : first, im = sine ? first : last;
-        turn(at, re, im, c, s);
+        rotate(at, re, im, c, s);
         at.write(bins(out), k, re, im);
     });
 });
@@ -244,8 +244,8 @@ const Pass pair_ends_in = make_wave_pass<Wide>([](auto way, auto sine, const Mem
         at.read_pair(in, mirrored, b_even, b_odd);
         at.read_root(roots, mirrored, bc, bs);
         auto ar = sine ? b_odd : a_even, ai = sine ? a_even : b_odd, br = sine ? a_odd : b_even, bi = sine ? b_even : a_odd;
-        turn<false>(at, ar, ai, c, s);
-        turn<false>(at, br, bi, bc, bs);
+        rotate<false>(at, ar, ai, c, s);
+        rotate<false>(at, br, bi, bc, bs);
         at.write(bins(out), j, ar, ai);
         at.write(bins(out), mirrored, br, bi);
     });
@@ -260,8 +260,8 @@ const Pass pair_ends_out = make_wave_pass<Wide>([](auto way, auto sine, const Me
         at.read(bins(in), j, ar, ai);
         at.read(bins(in), mirrored, br, bi);
         at.read_root(roots, mirrored, bc, bs);
-        turn(at, ar, ai, c, s);
-        turn(at, br, bi, bc, bs);
+        rotate(at, ar, ai, c, s);
+        rotate(at, br, bi, bc, bs);
         at.write_pair(out, j, ar, sine ? at.negative(bi) : bi);
         at.write_pair(out, mirrored, br, sine ? at.negative(ai) : ai);
     });
