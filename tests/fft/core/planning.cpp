@@ -1,6 +1,8 @@
 // Plans that use several threads, and plans that were measured: they must do the same as plain ones.
 #include <sys/wait.h>
+#include <unistd.h>
 
+#include <algorithm>
 #include <ctime>
 
 #include "tests/fft/transforms.hpp"
@@ -54,7 +56,12 @@ template <class A> Values values(const Array<A>& array)
     return all;
 }
 
-const int threads_at_start = kit::count_threads();
+// An emulator may have a thread more for a moment, while the program starts.
+const int threads_at_start = [] {
+    int fewest = kit::count_threads();
+    for (int i = 0; i < 20; ++i) usleep(1000), fewest = std::min(fewest, kit::count_threads());
+    return fewest;
+}();
 
 }  // namespace
 
