@@ -25,10 +25,13 @@ using u32 = std::uint32_t;
 
 #if VFFT_BITS == 64
 using Real = double;
+using Wide = double;
 #elif VFFT_BITS == 32
 using Real = float;
+using Wide = float;
 #else
 using Real = __fp16;
+using Wide = float;  // where a result shall be rounded to half precision only once, or would leave its range on the way
 #endif
 
 template <class T> constexpr T by_precision(T in_double, T in_single, T in_half)

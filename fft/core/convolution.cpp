@@ -1,5 +1,6 @@
 #include "fft/core/convolution.hpp"
 
+#include <algorithm>
 #include <bit>
 
 namespace VFFT {
@@ -95,7 +96,7 @@ ConvolutionChain find_convolution_chain(i64 least, i64 most, i64 width, double l
 // The sequences are part of the columns of the stages before `split`, and further columns of the others, whose twiddle factors repeat for
 // them by pieces.
 void Convolution::make_stages(
-    FftStage* stage, const StageFamilies& families, const Factors& order, const Roots& roots, i64 sign, int split, i64 piece, Cpx*& table)
+    FftStage* stage, const StageFamilies& families, const Chain& order, const Roots& roots, i64 sign, int split, i64 piece, Cpx*& table)
 {
     i64 l = 1;
     for (int s = 0; s < order.count; ++s) {
@@ -115,7 +116,7 @@ void Convolution::make_stages(
 void Convolution::build(i64 back_sign, Cpx* tables)
 {
     spectrum = tables, tables += length * width;
-    Factors reversed = chain;
+    Chain reversed = chain;
     std::reverse(reversed.radix, reversed.radix + chain.count);
     const Roots roots(length);
     const auto& last = width == 1 ? choose_last() : sve_last;  // which alone has factors that can be repeated

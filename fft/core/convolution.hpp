@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "fft/codelets/passes/pointwise.hpp"
+#include "fft/core/chain.hpp"
 #include "fft/core/stages.hpp"
 #include "fft/core/twiddle.hpp"
 
@@ -16,7 +17,7 @@ namespace VFFT {
 constexpr int most_convolution_stages = 16;
 
 // How some sequences of a length are convolved side by side: the radices, and about how many instructions it takes for each.
-struct ConvolutionChain : Factors {
+struct ConvolutionChain : Chain {
     i64 length = 1, width = 1;
     double cost = 0;
 };
@@ -67,8 +68,8 @@ protected:
     FftStage there[most_convolution_stages], back[most_convolution_stages];
     Cpx* spectrum;
 
-    void make_stages(FftStage* stage, const StageFamilies& families, const Factors& order, const Roots& roots, i64 sign, int split,
-        i64 piece, Cpx*& table);
+    void make_stages(FftStage* stage, const StageFamilies& families, const Chain& order, const Roots& roots, i64 sign, int split, i64 piece,
+        Cpx*& table);
 
     // With every stage the buffers change places. Returns the one with the result.
     Cpx* run_stages(const FftStage* stage, Cpx* z, Cpx* other) const

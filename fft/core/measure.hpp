@@ -3,7 +3,7 @@
 #include <cmath>
 #include <utility>
 
-#include "fft/core/factor.hpp"
+#include "fft/core/chain.hpp"
 
 namespace VFFT {
 
@@ -24,12 +24,12 @@ public:
 };
 
 // Rebuilds a solved plan with neighbouring stages exchanged, for as long as that makes it faster: there are too many orders to try all
-// of them. Those before `first` keep their places. False: build(factors) failed.
-template <class Build> bool measure_stage_orders(FftPlan& plan, const Factors& factors, int first, Build build)
+// of them. Those before `first` keep their places. False: build(chain) failed.
+template <class Build> bool measure_stage_orders(FftPlan& plan, const Chain& chain, int first, Build build)
 {
-    const int pairs = factors.count - first - 1;
+    const int pairs = chain.count - first - 1;
     if (pairs < 1 || !can_measure(plan)) return true;
-    Factors order = factors;
+    Chain order = chain;
     double best = measure(plan);
     for (int s = 0, in_vain = 0; in_vain < pairs && !MeasuringTime::is_over(); s = (s + 1) % pairs, ++in_vain) {
         u64 &a = order.radix[first + s], &b = order.radix[first + s + 1];

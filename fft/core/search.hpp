@@ -3,7 +3,7 @@
 #include <cfloat>
 #include <iterator>
 
-#include "fft/core/factor.hpp"
+#include "fft/core/chain.hpp"
 
 namespace VFFT {
 
@@ -15,7 +15,7 @@ template <class Costs> class ChainSearch
 {
 public:
     // Some stages may be there already.
-    ChainSearch(const Costs& costs, u64 n, const Factors& first = {}) : costs(costs), n(n), chain(first)
+    ChainSearch(const Costs& costs, u64 n, const Chain& first = {}) : costs(costs), n(n), chain(first)
     {
         u64 l = 1;
         for (int s = 0; s < first.count; ++s) l *= first.radix[s];
@@ -24,12 +24,12 @@ public:
         if (n > 0) extend(l, 0, 0);
     }
 
-    Factors best;  // of no stages, if there is no chain
+    Chain best;  // of no stages, if there is no chain
 
 private:
     const Costs& costs;
     const u64 n;
-    Factors chain;
+    Chain chain;
     double limit = DBL_MAX;  // what the best one costs
     const typename Costs::Row* rows[std::size(Costs::rows)];
     int count = 0;

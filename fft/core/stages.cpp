@@ -1,5 +1,7 @@
 #include "fft/core/stages.hpp"
 
+#include "fft/core/chain.hpp"
+#include "fft/core/together.hpp"
 #include "fft/core/twiddle.hpp"
 
 namespace VFFT {
@@ -18,17 +20,17 @@ FftStageList* fft_stage_list_create(FftPlan& plan, u64 count, u64 factors, Cpx*&
     return list;
 }
 
-bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Factors& factors, u64 first_bytes)
+bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Chain& chain, u64 first_bytes)
 {
     const Dimension& dimension = plan.last();
-    const u64 last = factors.count - 1, together = has_neighbours(plan) ? plan.howmany[0].n : 1;
+    const u64 last = chain.count - 1, together = has_neighbours(plan) ? plan.howmany[0].n : 1;
     Cpx* table;
-    FftStageList* const list = fft_stage_list_create(plan, factors.count, dimension.n, table, first_bytes);
+    FftStageList* const list = fft_stage_list_create(plan, chain.count, dimension.n, table, first_bytes);
     if (!list) return false;
     const Roots roots(last ? dimension.n : 1);  // the first stage has no factors
     u64 l = 1, m = dimension.n;
     for (u64 s = 0; s <= last; ++s) {
-        const u64 radix = factors.radix[s];
+        const u64 radix = chain.radix[s];
         m /= radix;
         FftStage& stage = list->stage[s];
         stage = {nullptr, m, l, together, together, table, radix, plan.sign, together};

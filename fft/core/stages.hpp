@@ -2,7 +2,7 @@
 // factors is one block, made at planning and only read afterwards.
 #pragma once
 #include "fft/codelets/complex/codelets.hpp"
-#include "fft/core/factor.hpp"
+#include "fft/core/chain.hpp"
 #include "fft/core/move.hpp"
 
 namespace VFFT {
@@ -25,7 +25,7 @@ FftStageList* fft_stage_list_create(FftPlan& plan, u64 count, u64 factors, Cpx*&
 
 // Makes the chain for plan.last().n the plan's data, with `first_bytes` for tables of a first stage without codelet. False: out
 // of memory, or a radix has no codelet.
-bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Factors& factors, u64 first_bytes = 0);
+bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Chain& chain, u64 first_bytes = 0);
 
 // Runs the stages, each on the output of the one before. Results in between lie in `spare` and `other` by turns; the last of
 // them lies in `spare`, so `other` may be the output if that is dense. run_first(stage, in, out) runs the first stage.

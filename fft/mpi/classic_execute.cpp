@@ -92,8 +92,7 @@ void transform(const FftPlan& child, const FftBatchArgs& step, const Real* from,
     for (i64 i = 0; i < step.count; ++i) child.run(from + i * step.stride, to + i * step.stride);
 }
 
-using Wide = std::conditional_t<sizeof(Real) == 8, double, float>;  // half precision rounds the factor and each part of a product once
-
+// Half precision rounds the factor and each part of a product once.
 void mpi_twiddle_multiply(const FftMpiTwiddleArgs& t, Cpx* x)
 {
     const i64 mask = (i64(1) << t.shift) - 1;

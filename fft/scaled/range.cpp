@@ -163,7 +163,7 @@ ScaledBatch pair(const ScaledBatch& batch)
 INLINE svuint32_t load_numbers(svbool_t here, const Real* x) { return svld1uh_u32(here, bits(x)); }
 INLINE svuint32_t load_numbers(svbool_t here, const Cpx* x) { return svld1(here, reinterpret_cast<const u32*>(x)); }
 
-template <class T> INLINE void widen_batch(const T* in, const ScaledBatch& batch, Powers powers, Wide<T>* out)
+template <class T> INLINE void widen_batch(const T* in, const ScaledBatch& batch, Powers powers, Widened<T>* out)
 {
     each_vector<float>(batch, 1, powers.down,
         [&](svbool_t here, i64 i, i64 o, svfloat32_t factors) INLINED { store_wide(here, load_numbers(here, in + i), factors, out + o); });
@@ -186,7 +186,7 @@ template <class T> void narrow(const T* in, const ScaledBatch& batch, Powers pow
     });
 }
 
-template <class T> void widen(const T* in, const ScaledBatch& batch, Powers powers, Wide<T>* out)
+template <class T> void widen(const T* in, const ScaledBatch& batch, Powers powers, Widened<T>* out)
 {
     if constexpr (std::is_same_v<T, Real>)
         if (can_pair(batch)) return widen(reinterpret_cast<const Cpx*>(in), pair(batch), powers, reinterpret_cast<WideCpx*>(out));

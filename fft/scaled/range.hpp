@@ -7,8 +7,8 @@
 
 namespace VFFT {
 
-template <class T> constexpr i64 parts = sizeof(T) / sizeof(Real);                            // of a number, Real or Cpx
-template <class T> using Wide = std::conditional_t<std::is_same_v<T, Real>, float, WideCpx>;  // what it becomes
+template <class T> constexpr i64 parts = sizeof(T) / sizeof(Real);                               // of a number, Real or Cpx
+template <class T> using Widened = std::conditional_t<std::is_same_v<T, Real>, float, WideCpx>;  // what it becomes
 
 // Where the numbers of a batch are read and written: each transform consists of pieces, which lie together. A piece of one number stands
 // for neighbours: then the transforms lie side by side.
@@ -28,7 +28,7 @@ enum class Ends { complex, real };
 template <class T> void choose_powers(const T* x, const ScaledBatch& batch, i64 length, Ends ends, Powers powers);
 
 template <class T> void narrow(const T* in, const ScaledBatch& batch, Powers powers, T* out);
-template <class T> void widen(const T* in, const ScaledBatch& batch, Powers powers, Wide<T>* out);
+template <class T> void widen(const T* in, const ScaledBatch& batch, Powers powers, Widened<T>* out);
 
 // A single complex transform in dense memory saves much of the way to these. Short ones go there and back in two steps: the first returns
 // the factor for the second.

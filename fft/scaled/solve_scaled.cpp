@@ -2,8 +2,8 @@
 // that suits it.
 #include <algorithm>
 
-#include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
+#include "fft/core/together.hpp"
 #include "fft/scaled/slices.hpp"
 
 namespace VFFT {
@@ -84,7 +84,7 @@ int count_slices(const FftPlan& plan, const Scaled& s)
     return several ? std::clamp<i64>(s.in.numbers / worthwhile, 1, plan.threads) : 1;
 }
 
-template <class In, class Out> void execute_scaled(const FftPlan& plan, const In* in, Wide<Out>* out)
+template <class In, class Out> void execute_scaled(const FftPlan& plan, const In* in, Widened<Out>* out)
 {
     const Scratch scratch(plan);
     const auto& s = plan.get_data<Scaled>();
@@ -104,7 +104,7 @@ template <class In, class Out> void execute_scaled(const FftPlan& plan, const In
         for (int k = 1; k < s.slices; ++k) share_smaller<In>(from(0), from(k));
     each_slice(s.in.batch, s.slices, [&](const Slice& x, int) { narrow(in + x.in, x.batch, from(x.transform), data + x.out); });
     plan.children[0].run(data, result);
-    Wide<Out>* const wide = s.out.copied ? reinterpret_cast<Wide<Out>*>(work + s.wide) : out;
+    Widened<Out>* const wide = s.out.copied ? reinterpret_cast<Widened<Out>*>(work + s.wide) : out;
     each_slice(s.out.batch, s.slices, [&](const Slice& x, int) { widen(result + x.in, x.batch, from(x.transform), wide + x.out); });
     if (s.out.copied) copy_nd(wide, out, s.out.loops, s.out.rank);
 }

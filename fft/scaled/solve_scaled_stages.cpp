@@ -1,6 +1,9 @@
 // Scaled complex transforms that are chains of stages: the first one brings halves into their range, and the last one writes single
 // precision. All in between are the ordinary ones.
+#include "fft/core/chain.hpp"
+#include "fft/core/numbers.hpp"
 #include "fft/core/stages.hpp"
+#include "fft/core/together.hpp"
 #include "fft/scaled/range.hpp"
 
 namespace VFFT {
@@ -74,8 +77,8 @@ bool solve_problem_c2c_1d_scaled(FftPlan& plan)
     FftPlan& ordinary = plan.children[0];
     ordinary.kind = Kind::c2c;
     const bool one_codelet = together && n != 64 && sve_whole_wide.find(n, plan.sign);
-    const Factors factors = one_codelet ? Factors{1, {u64(n)}} : fft_factor_c2c(ordinary, n);
-    if (!fft_stage_list_build(ordinary, !together ? single : one_codelet ? whole : neighbours, factors)) return false;
+    const Chain chain = one_codelet ? Chain{1, {u64(n)}} : fft_factor_c2c(ordinary, n);
+    if (!fft_stage_list_build(ordinary, !together ? single : one_codelet ? whole : neighbours, chain)) return false;
     if (together) plan.install<execute_scaled_neighbours>("execute_scaled_neighbours");
     else plan.install<execute_scaled_chain>("execute_scaled_chain");
     return plan.create_work((together ? (2 * n + 2) * plan.howmany[0].n : n) * sizeof(Cpx));

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "fft/codelets/complex/codelets.hpp"
-#include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
+#include "fft/core/together.hpp"
 
 namespace VFFT {
 namespace {

@@ -5,6 +5,7 @@
 #include "fft/codelets/complex/batches.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/stages.hpp"
+#include "fft/core/together.hpp"
 
 namespace VFFT {
 namespace {

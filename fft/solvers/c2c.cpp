@@ -2,8 +2,11 @@
 #include "fft/codelets/complex/batches.hpp"
 #include "fft/codelets/complex/outer_products.hpp"
 #include "fft/codelets/complex/scalar_tables.hpp"
+#include "fft/core/chain.hpp"
 #include "fft/core/measure.hpp"
+#include "fft/core/numbers.hpp"
 #include "fft/core/stages.hpp"
+#include "fft/core/together.hpp"
 
 namespace VFFT {
 namespace {
@@ -68,14 +71,13 @@ void execute_chain_dit(const FftPlan& plan, const Cpx* in, Cpx* out)
 }
 
 // The work buffer holds so many copies of the data.
-template <auto execute>
-bool solve_chain(FftPlan& plan, const StageFamilies& families, u64 copies, const char* executor, const Factors& factors)
+template <auto execute> bool solve_chain(FftPlan& plan, const StageFamilies& families, u64 copies, const char* executor, const Chain& chain)
 {
-    const auto build = [&](const Factors& order) { return fft_stage_list_build(plan, families, order); };
-    if (factors.count == 0 || !build(factors)) return false;
+    const auto build = [&](const Chain& order) { return fft_stage_list_build(plan, families, order); };
+    if (chain.count == 0 || !build(chain)) return false;
     plan.install<execute>(executor);
     if (!plan.create_work(copies * plan.dims[0].n * sizeof(Cpx) * (plan.howmany_rank ? plan.howmany[0].n : 1))) return false;
-    return !plan.measure || measure_stage_orders(plan, factors, 0, build);
+    return !plan.measure || measure_stage_orders(plan, chain, 0, build);
 }
 
 template <auto execute> bool solve_chain(FftPlan& plan, const StageFamilies& families, u64 copies, const char* executor)

@@ -6,6 +6,7 @@
 
 #include "fft/codelets/passes/pointwise.hpp"
 #include "fft/core/convolution.hpp"
+#include "fft/core/numbers.hpp"
 #include "fft/core/twiddle.hpp"
 
 namespace VFFT {

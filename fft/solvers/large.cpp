@@ -1,5 +1,6 @@
 // Long transforms as two passes of about as many short ones as each is long, which fit the cache.
-#include "fft/core/factor.hpp"
+#include "fft/core/numbers.hpp"
+#include "fft/core/plan.hpp"
 #include "fft/core/twiddle.hpp"
 
 namespace VFFT {

@@ -4,8 +4,9 @@
 
 #include "fft/codelets/passes/fold.hpp"
 #include "fft/codelets/passes/sizes.hpp"
-#include "fft/core/factor.hpp"
+#include "fft/core/chain.hpp"
 #include "fft/core/move.hpp"
+#include "fft/core/together.hpp"
 
 namespace VFFT {
 namespace {

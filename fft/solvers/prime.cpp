@@ -1,13 +1,16 @@
 // Lengths with a prime factor above 37, for which there are no codelets. All these factors together, p, are the first stage of the
 // chain. It computes transforms of length p by their definition, which suits the smallest, or as cyclic convolutions.
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <limits>
 #include <new>
 
 #include "fft/codelets/passes/odd_length.hpp"
+#include "fft/core/chain.hpp"
 #include "fft/core/convolution.hpp"
 #include "fft/core/measure.hpp"
+#include "fft/core/numbers.hpp"
 #include "fft/core/twiddle.hpp"
 
 namespace VFFT {
@@ -161,27 +164,27 @@ bool has_odd_length(const FftPlan& plan)
            u64(n) <= std::numeric_limits<Place::Index>::max() / Place::parts && fft_has_memory(3 * n * sizeof(Cpx));
 }
 
-template <class Way> bool solve(FftPlan& plan, const Factors& factors, const Way& sizes, const char* executor)
+template <class Way> bool solve(FftPlan& plan, const Chain& chain, const Way& sizes, const char* executor)
 {
     const StageFamilies families = {nullptr, &sve_middle, &choose_last()};
-    const i64 n = plan.dims[0].n, p = factors.radix[0];
+    const i64 n = plan.dims[0].n, p = chain.radix[0];
     if (sizes.count_instructions() == INFINITY || !plan.create_work((sizes.work_size() + 2 * n) * sizeof(Cpx))) return false;
     plan.install<execute_prime<Way>>(executor);
-    const auto build = [&](const Factors& order) {
+    const auto build = [&](const Chain& order) {
         if (!fft_stage_list_build(plan, families, order, sizeof(Way) + sizes.table_size() * sizeof(Cpx))) return false;
         Way* const way = new (plan.get_data<FftStageList>().first_tables) Way(sizes);
         way->prepare(p, n / p, plan.sign, reinterpret_cast<Cpx*>(way + 1), static_cast<Cpx*>(plan.work));
         return true;
     };
-    return build(factors) && (!plan.measure || measure_stage_orders(plan, factors, 1, build));
+    return build(chain) && (!plan.measure || measure_stage_orders(plan, chain, 1, build));
 }
 
 template <class Way> bool solve(FftPlan& plan, const char* executor)
 {
     if (!has_odd_length(plan)) return false;
-    const Factors factors = fft_factor_c2c(plan, plan.dims[0].n);
-    const i64 p = factors.radix[0];
-    return solve(plan, factors, Way(p, plan.dims[0].n / p), executor);
+    const Chain chain = fft_factor_c2c(plan, plan.dims[0].n);
+    const i64 p = chain.radix[0];
+    return solve(plan, chain, Way(p, plan.dims[0].n / p), executor);
 }
 
 }  // namespace
@@ -191,16 +194,16 @@ bool solve_problem_c2c_1d_odd_sve(FftPlan& plan)
 {
     if (plan.measure) return solve<Definition>(plan, "execute_1d_odd_sve");
     if (!has_odd_length(plan)) return false;
-    const Factors factors = fft_factor_c2c(plan, plan.dims[0].n);
-    const i64 p = factors.radix[0], m = plan.dims[0].n / p;
+    const Chain chain = fft_factor_c2c(plan, plan.dims[0].n);
+    const i64 p = chain.radix[0], m = plan.dims[0].n / p;
     const Definition definition(p, m);
     const Rader rader(p, m, definition.count_instructions());
     const double least = std::min(definition.count_instructions(), rader.count_instructions());
     const Bluestein bluestein(p, m, least);
-    if (bluestein.count_instructions() < least) return solve(plan, factors, bluestein, "execute_1d_bluestein_sve");
+    if (bluestein.count_instructions() < least) return solve(plan, chain, bluestein, "execute_1d_bluestein_sve");
     if (rader.count_instructions() == least && least < definition.count_instructions())
-        return solve(plan, factors, rader, "execute_1d_rader_sve");
-    return solve(plan, factors, definition, "execute_1d_odd_sve");
+        return solve(plan, chain, rader, "execute_1d_rader_sve");
+    return solve(plan, chain, definition, "execute_1d_odd_sve");
 }
 
 bool solve_problem_c2c_1d_rader_sve(FftPlan& plan) { return solve<Rader>(plan, "execute_1d_rader_sve"); }

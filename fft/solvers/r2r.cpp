@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "fft/codelets/passes/r2r_passes.hpp"
-#include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
+#include "fft/core/together.hpp"
 #include "fft/core/twiddle.hpp"
 
 namespace VFFT {

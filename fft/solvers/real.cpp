@@ -2,7 +2,6 @@
 // sequence of even length takes one of half the length.
 #include "fft/codelets/passes/fold.hpp"
 #include "fft/codelets/passes/r2r_passes.hpp"
-#include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/twiddle.hpp"
 #include "fft/solvers/real_direct.hpp"

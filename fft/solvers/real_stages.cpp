@@ -7,9 +7,12 @@
 #include "fft/codelets/passes/interleave.hpp"
 #include "fft/codelets/real/real_codelets.hpp"
 #include "fft/codelets/real/stages.hpp"
+#include "fft/core/chain.hpp"
 #include "fft/core/measure.hpp"
+#include "fft/core/numbers.hpp"
 #include "fft/core/search.hpp"
 #include "fft/core/stages.hpp"
+#include "fft/core/together.hpp"
 #include "fft/core/twiddle.hpp"
 
 namespace VFFT {
@@ -53,7 +56,7 @@ void execute_one_stage(const FftPlan& plan, const Cpx* in, Cpx* out)
     stage.codelet(&stage, in, out);
 }
 
-Factors find_chain(i64 n, i64 together) { return ChainSearch(Costs(n, together), n).best; }
+Chain find_chain(i64 n, i64 together) { return ChainSearch(Costs(n, together), n).best; }
 
 // Between two stages lie at most n bins of each transform. Half of the work buffer holds them.
 void execute_real_stages(const FftPlan& plan, const Cpx* in, Cpx* out)
@@ -82,7 +85,7 @@ void join_columns(FftStage& stage)
     stage.in_stride *= rows, stage.out_stride *= rows, stage.together *= rows;
 }
 
-bool build_stages(FftPlan& plan, const Factors& chain)
+bool build_stages(FftPlan& plan, const Chain& chain)
 {
     const auto [n, is, os] = plan.dims[0];
     const bool backward = plan.kind == Kind::c2r;
@@ -113,21 +116,21 @@ bool build_stages(FftPlan& plan, const Factors& chain)
     return true;
 }
 
-bool solve_chain(FftPlan& plan, const Factors& chain)
+bool solve_chain(FftPlan& plan, const Chain& chain)
 {
     const u64 bins = plan.dims[0].n * (plan.howmany_rank ? plan.howmany[0].n : 1);
     const bool on_stack = chain.count == 2 && bins <= most_on_stack;
     if (chain.count == 1) plan.install<execute_one_stage>("execute_one_real_stage");
     else if (on_stack) plan.install<execute_two_real_stages>("execute_two_real_stages");
     else plan.install<execute_real_stages>("execute_real_stages");
-    const auto build = [&](const Factors& order) { return build_stages(plan, order); };
+    const auto build = [&](const Chain& order) { return build_stages(plan, order); };
     if (!build(chain) || (chain.count > 1 && !on_stack && !plan.create_work(2 * bins * sizeof(Cpx)))) return false;
     return !plan.measure || measure_stage_orders(plan, chain, 1, build);
 }
 
 // With a prime above 13 at its real end, a chain may have more stages than that of a complex transform of half the length. This is
 // slower if rows are short between them.
-bool has_too_many_stages(const FftPlan& plan, const Factors& chain)
+bool has_too_many_stages(const FftPlan& plan, const Chain& chain)
 {
     constexpr std::uint8_t primes[] = {2, 3, 5, 7, 11, 13};
     constexpr u64 short_row = by_precision(2, 3, 5);
@@ -140,7 +143,7 @@ bool solve_real_stages(FftPlan& plan, Kind kind)
 {
     const auto [n, is, os] = plan.dims[0];
     if (plan.kind != kind || plan.split || !plan.is_single_1d() || is != 1 || os != 1 || n > longest_real_chain) return false;
-    const Factors chain = find_chain(n, 1);
+    const Chain chain = find_chain(n, 1);
     return chain.count > 1 && !has_too_many_stages(plan, chain) && solve_chain(plan, chain);
 }
 
@@ -169,7 +172,7 @@ bool solve_blocks(FftPlan& plan, i64 block)
 bool solve_neighbours(FftPlan& plan)
 {
     const i64 n = plan.dims[0].n, most = 2 * most_side_by_side(n);
-    const Factors chain = find_chain(n, most);
+    const Chain chain = find_chain(n, most);
     if (chain.count == 0) return false;
     return chain.count == 1 || plan.howmany[0].n <= most ? solve_chain(plan, chain) : solve_blocks(plan, most);
 }
@@ -204,7 +207,7 @@ bool solve_rows(FftPlan& plan)
 
     FftPlan& neighbours = plan.children[0];
     neighbours.shape({n, interleaved, interleaved}).batch({interleaved, 1, 1}).on(plan.work, static_cast<Cpx*>(plan.work) + half);
-    const Factors chain = find_chain(n, interleaved);
+    const Chain chain = find_chain(n, interleaved);
     if (chain.count ? !solve_chain(neighbours, chain) : !plan_with(neighbours, "solve_problem_real_many_neighbours")) return false;
     if (rest) child(plan, 1).batch({rest, batch.is, batch.os});
     return !rest || fft_planner_plan(plan.children[1]);

@@ -1,8 +1,8 @@
 // Batches on several threads: each transforms a part of neighbouring members with a plan of its own.
 #include <algorithm>
 
-#include "fft/core/factor.hpp"
 #include "fft/core/threads.hpp"
+#include "fft/core/together.hpp"
 
 namespace VFFT {
 namespace {

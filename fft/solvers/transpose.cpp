@@ -1,8 +1,8 @@
 // Batches that are rows before and columns after, or the other way round. Where a column spans more than the cache holds, a few
 // transforms at a time are transposed, so that memory is read and written by whole cache lines.
 #include "fft/codelets/passes/pointwise.hpp"
-#include "fft/core/factor.hpp"
 #include "fft/core/move.hpp"
+#include "fft/core/together.hpp"
 
 namespace VFFT {
 namespace {

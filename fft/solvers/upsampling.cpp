@@ -8,8 +8,6 @@
 namespace VFFT {
 namespace {
 
-// Phases are applied in at least single precision.
-using Wide = std::conditional_t<sizeof(Real) == 2, float, Real>;
 struct Factor {
     Wide re, im;
 };

@@ -15,10 +15,10 @@ template <int R, Direction D> __attribute__((noinline)) void run_rows(Batch batc
             if (howmany == 1) in_apart = out_apart = 0;
             const Cpx* const in2 = in + in_apart;
             Cpx* const out2 = out + out_apart;
-            PairedLegs<R, Wide> legs;
-            registers<Wide, R>([&](auto y) INLINED {
-                transform<R, Form::fused, Wide>([&](auto k) INLINED { return legs(k, in + k, in2 + k); }, factors,
-                    [&](auto k, Wide result) INLINED { y[D == Direction::forward ? k : (R - k) % R] = result; });
+            PairedLegs<R, TwoNumbers> legs;
+            registers<TwoNumbers, R>([&](auto y) INLINED {
+                transform<R, Form::fused, TwoNumbers>([&](auto k) INLINED { return legs(k, in + k, in2 + k); }, factors,
+                    [&](auto k, TwoNumbers result) INLINED { y[D == Direction::forward ? k : (R - k) % R] = result; });
                 unroll<R / 2>([&](auto i) INLINED {
                     store(out + 2 * i, first_ones(y[2 * i], y[2 * i + 1]));
                     store(out2 + 2 * i, second_ones(y[2 * i], y[2 * i + 1]));

@@ -9,8 +9,8 @@ template <int R, Direction D> void NeonCodelets<R, D>::direct(Cpx* out, const Cp
 {
     constexpr Form form = R == 8 ? Form::rounded : Form::fused;
     with_factors<Pair, R>(D, [&](auto factors) INLINED {
-        transform<R, form, One>([&](auto k) INLINED { return load<One>(in + k); }, factors,
-            [&](auto k, One y) INLINED { store(out + (D == Direction::forward ? k : (R - k) % R), y); });
+        transform<R, form, OneNumber>([&](auto k) INLINED { return load<OneNumber>(in + k); }, factors,
+            [&](auto k, OneNumber y) INLINED { store(out + (D == Direction::forward ? k : (R - k) % R), y); });
     });
 }
 

@@ -10,10 +10,10 @@
 namespace VFFT {
 namespace {
 
-using One = std::conditional_t<sizeof(Real) == 8, float64x2_t, float32x2_t>;  // one complex number
-using Wide = float32x4_t;                                                     // two in single precision
-using Pair = One;                                                             // of real factors
-constexpr bool has_pairs = sizeof(Wide) > sizeof(One);
+using OneNumber = std::conditional_t<sizeof(Real) == 8, float64x2_t, float32x2_t>;  // one complex number
+using TwoNumbers = float32x4_t;                                                     // two in single precision
+using Pair = OneNumber;                                                             // of real factors
+constexpr bool has_pairs = sizeof(TwoNumbers) > sizeof(OneNumber);
 
 // Where the columns of a vector lie.
 enum class Access {
@@ -109,7 +109,7 @@ __attribute__((noinline)) void run(Direction direction, const Columns& c, const 
 template <int R, Twiddles W, Form F = Form::fused>
 INLINE void run_single(Direction direction, const Columns& c, const Cpx* in, Cpx* out, const Cpx* twiddles = nullptr)
 {
-    run<R, F, One, Access::anywhere, W>(direction, c, in, out, twiddles);
+    run<R, F, OneNumber, Access::anywhere, W>(direction, c, in, out, twiddles);
 }
 
 // Two columns at a time where a vector holds them, and a last one alone.
@@ -121,10 +121,10 @@ INLINE void run_columns(Direction direction, Columns c, const Cpx* in, Cpx* out,
     const i64 all = c.columns, paired = has_pairs ? all / 2 * 2 : 0;
     c.columns = paired;
     if constexpr (has_pairs)
-        if (paired) run<R, Form::fused, Wide, A, W>(direction, c, in, out, twiddles);
+        if (paired) run<R, Form::fused, TwoNumbers, A, W>(direction, c, in, out, twiddles);
     c.columns = all - paired;
     if (paired < all)
-        run<R, Form::fused, One, alone, own>(
+        run<R, Form::fused, OneNumber, alone, own>(
             direction, c, in + paired * c.in.column, out + paired * c.out.column, twiddles + paired * c.twiddles.column);
 }
 

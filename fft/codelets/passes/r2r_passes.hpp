@@ -6,14 +6,9 @@
 //   type III   samples reversed, odd results negated
 //   type IV    samples reversed, odd results negated
 #pragma once
-#include <type_traits>
-
 #include "fft/prec.hpp"
 
 namespace VFFT {
-
-// The half build rounds transforms of types II to IV only when it stores them.
-using Wide = std::conditional_t<sizeof(Real) == 2, float, Real>;
 
 enum class Wave { cosine, sine };
 
@@ -48,6 +43,8 @@ extern const Pass mirror_samples, take_real_or_imaginary;
 // those of type II for length m, doubled.
 extern const Pass part_samples_of_type_1, join_halves_of_type_1;
 
+// Types II to IV are computed with Wide numbers: half precision rounds their results only when it stores them.
+//
 // Types II and III: the even samples, then the odd ones backwards. The spectrum is rotated by exp(-pi i k / 2n) after a type II
 // transform and back before one of type III. The roots are exp(pi i k / 2n) for k <= n/2, for type II doubled.
 extern const Pass sort_samples, unsort_samples, rotate_out, rotate_in;

@@ -7,7 +7,7 @@
 
 namespace VFFT {
 
-using Square = std::conditional_t<sizeof(Real) == 2, float, Real>;  // sums of squares leave the range of halves
+using Square = Wide;  // sums of squares leave the range of halves
 
 // Neither zeros nor infinities nor NaN are similar to anything.
 constexpr bool are_similar(Square x, Square y) { return x < 64 * y && y < 64 * x; }

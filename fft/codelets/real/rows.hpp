@@ -13,7 +13,7 @@ namespace VFFT {
 namespace {
 
 // Half precision is transformed in single precision.
-using Lane = std::conditional_t<sizeof(Real) == 8, double, float>;
+using Lane = Wide;
 using Lanes = std::conditional_t<sizeof(Real) == 8, float64x2_t, float32x4_t>;
 constexpr int side = sizeof(Lanes) / sizeof(Lane);
 

@@ -6,8 +6,10 @@
 
 #include "fft/codelets/complex/batches.hpp"
 #include "fft/codelets/complex/outer_products.hpp"
+#include "fft/core/chain.hpp"
 #include "fft/core/convolution.hpp"
 #include "fft/core/move.hpp"
+#include "fft/core/numbers.hpp"
 #include "fft/core/threads.hpp"
 #include "fft/core/twiddle.hpp"
 #include "tests/fft/transforms.hpp"
@@ -29,13 +31,13 @@ const std::vector<int> radices = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15
 
 std::vector<u64> chain(const Problem& problem)
 {
-    const Factors factors = fft_factor_c2c(problem, problem.last().n);
-    return {factors.radix, factors.radix + factors.count};
+    const Chain stages = fft_factor_c2c(problem, problem.last().n);
+    return {stages.radix, stages.radix + stages.count};
 }
 
 }  // namespace
 
-TEST(Factors, MakeTheFewestStagesThatPay)
+TEST(Chain, MakeTheFewestStagesThatPay)
 {
     const std::pair<int, std::size_t> chains[] = {{64, 2}, {37, 1}, {74, 2}, {81, 2}, {1000, 3}, {2000, 3}, {5040, 3}, {4096, 3}};
     for (const auto& [n, stages] : chains) EXPECT_EQ(chain(complex_1d(n)).size(), stages) << n;

@@ -13,7 +13,7 @@
 #include "tests/kit/kit.hpp"
 
 using namespace VFFT;
-using Wide = std::complex<double>;
+using Value = std::complex<double>;
 using Plan = VFFT_EXPORT(plan);
 using Complex = VFFT_EXPORT(complex);
 #define MPI(function) VFFT_EXPORT(mpi_##function)
@@ -117,11 +117,11 @@ void check_waves()
                     const Cpx* const result = reinterpret_cast<Cpx*>(to);
                     double worst = 0;
                     share(layout & ARX_FFT_MPI_TRANSPOSED_OUT).each([&](i64 at, i64 i, i64 j, i64 k) {
-                        const Wide wave =
+                        const Value wave =
                             std::polar(1.0, -2 * M_PI * (double(a * i % n[0]) / n[0] + double(b * j % n[1]) / n[1] + double(c * k) / n[2]));
                         for (i64 h = 0; h < howmany; ++h) {
                             const Cpx x = result[at * howmany + h];
-                            worst = std::max(worst, std::abs(Wide(double(x.re), double(x.im)) - wave * double(1 + h)));
+                            worst = std::max(worst, std::abs(Value(double(x.re), double(x.im)) - wave * double(1 + h)));
                         }
                     });
                     EXPECT_LT(worst, tolerance) << n[0] << " x " << n[1] << " x " << n[2] << ", layout " << std::hex << layout
@@ -263,15 +263,15 @@ TEST(OneDimension, ComesBackThroughTheScrambledOrder)
                     in[i] = {Real(int((first * howmany + i) * 7 % 5) - 2), Real(int((first + i) % 3))};
                 MPI(execute_dft)(forward, complex(in), complex(out));
                 if (!scrambled && out_first == 0 && out_count > 0) {  // element 0 of the spectrum is the sum
-                    Wide sum = 0;
-                    for (i64 i = 0; i < n; ++i) sum += Wide(int(i * howmany * 7 % 5) - 2, 0);
+                    Value sum = 0;
+                    for (i64 i = 0; i < n; ++i) sum += Value(int(i * howmany * 7 % 5) - 2, 0);
                     EXPECT_NEAR(double(out[0].re), sum.real(), tolerance * n) << n;
                 }
                 MPI(execute_dft)(backward, complex(out), complex(back));
                 double worst = 0;
                 for (i64 i = 0; i < count * howmany; ++i)
                     worst = std::max(worst,
-                        std::abs(Wide(double(back[i].re), double(back[i].im)) / double(n) - Wide(double(in[i].re), double(in[i].im))));
+                        std::abs(Value(double(back[i].re), double(back[i].im)) / double(n) - Value(double(in[i].re), double(in[i].im))));
                 EXPECT_LT(worst, 4 * tolerance) << n << (scrambled ? ", scrambled" : "") << ", howmany " << howmany;
                 VFFT_EXPORT(destroy_plan)(forward);
                 VFFT_EXPORT(destroy_plan)(backward);

@@ -13,7 +13,7 @@
 #include "tests/kit/kit.hpp"
 
 using namespace VFFT;
-using Wide = std::complex<double>;
+using Value = std::complex<double>;
 using Plan = VFFT_EXPORT(mpi_ext_plan);
 #define MPI(function) VFFT_EXPORT(mpi_##function)
 
@@ -58,7 +58,7 @@ struct Local {
     }
 };
 
-Wide wave(const i64* i, const int (&point)[3], const int (&n)[3])
+Value wave(const i64* i, const int (&point)[3], const int (&n)[3])
 {
     double turns = 0;
     for (int d = 0; d < 3; ++d) turns += double(i[d] * point[d] % n[d]) / n[d];
@@ -87,7 +87,7 @@ void check_complex(const Case& c, const char* what)
     MPI(forward_c2c)(plan, reals(data), reals(spectrum), 0);
     double worst = 0;
     out.each([&](i64 at, const i64* i) {
-        worst = std::max(worst, std::abs(Wide(double(spectrum[at].re), double(spectrum[at].im)) - wave(i, point, c.n)));
+        worst = std::max(worst, std::abs(Value(double(spectrum[at].re), double(spectrum[at].im)) - wave(i, point, c.n)));
     });
     EXPECT_LT(worst, tolerance) << what;
     EXPECT_TRUE(std::equal(data.begin(), data.end(), before.begin(), [](Cpx a, Cpx b) { return a.re == b.re && a.im == b.im; })) << what;
@@ -98,7 +98,7 @@ void check_complex(const Case& c, const char* what)
     MPI(execute_dft_ext)(back, reals(spectrum), reals(again), 1, 1);
     worst = 0;
     in.each([&](i64 at, const i64*) {
-        worst = std::max(worst, std::abs(Wide(double(again[at].re), double(again[at].im)) - Wide(double(before[at].re), 0)));
+        worst = std::max(worst, std::abs(Value(double(again[at].re), double(again[at].im)) - Value(double(before[at].re), 0)));
     });
     EXPECT_LT(worst, tolerance) << what << ", backward";
     VFFT_EXPORT(destroy_plan_ext)(back);
@@ -266,7 +266,7 @@ void check_boxes(const char* what)
         MPI(forward_c2c)(plan, reals, reals, 0);
         double worst = 0;
         box.each([&](i64 at, const i64* i) {
-            worst = std::max(worst, std::abs(Wide(double(data[at].re), double(data[at].im)) - wave(i, point, n)));
+            worst = std::max(worst, std::abs(Value(double(data[at].re), double(data[at].im)) - wave(i, point, n)));
         });
         EXPECT_LT(worst, tolerance) << "type " << type << ", " << what;
         VFFT_EXPORT(destroy_plan_ext)(plan);

@@ -1,0 +1,57 @@
+#include "fft/core/together.hpp"
+
+#include "fft/codelets/passes/interleave.hpp"
+#include "fft/codelets/real/real_codelets.hpp"
+#include "fft/core/numbers.hpp"
+
+namespace VFFT {
+
+bool has_neighbours(const Problem& problem)
+{
+    const Dimension& loop = problem.howmany[0];
+    return problem.kind == Kind::c2c && !problem.split && problem.is_batch_1d() && loop.is == 1 && loop.os == 1 && problem.dims[0].n > 1 &&
+           !fft_has_large_prime_factor(problem.dims[0].n);
+}
+
+namespace {
+
+// Which batches are worth moving together: of so many members at least, and of these lengths.
+struct Together {
+    i64 fewest, shortest, longest;
+
+    bool suits(i64 howmany, i64 n) const { return howmany >= fewest && n >= shortest && n <= longest && !fft_has_large_prime_factor(n); }
+};
+constexpr Together never = {0, 1, 0};
+
+// With neighbours on one side, all but the shortest transforms are worth the move on the other. From rows to rows it takes two, which pay
+// where a chain for one transform fills its vectors badly: never in double precision. Reals with gaps between them would be copied anyway,
+// those without have a way of their own, and so have short ones.
+Together choose_together(const Problem& problem)
+{
+    const Dimension &elements = problem.dims[0], &members = problem.howmany[0];
+    const Kind kind = unscaled(problem.kind);
+    const bool complex = kind == Kind::c2c, real = kind == Kind::r2c || kind == Kind::c2r;
+    if ((!complex && !real) || problem.split || !problem.is_batch_1d() || (members.is == 1 && members.os == 1)) return never;
+    if (members.is == 1 || members.os == 1) return {fewest_together, 8, 4096};
+    if (complex) return by_precision<Together>(never, {fewest_together, 33, 100}, {fewest_together, 2, 100});
+    const bool has_gaps = elements.is != 1 || elements.os != 1;
+    return has_gaps && !suits_real_codelet(elements.n) ? Together{16, 2, 256} : never;
+}
+
+}  // namespace
+
+bool goes_together(const Problem& problem) { return choose_together(problem).suits(problem.howmany[0].n, problem.dims[0].n); }
+
+// A member alone goes another way than among others. So do two or three that could be moved together or whose reals lie side by side, and
+// short rows of reals that are too few to be interleaved.
+i64 fewest_members(const Problem& batch)
+{
+    const Kind kind = unscaled(batch.kind);
+    const bool has_half_spectra = kind == Kind::r2c || kind == Kind::c2r;
+    if (goes_together(batch)) return choose_together(batch).fewest;
+    if (!has_half_spectra) return 2;
+    if (batch.howmany[0].is == 1 && batch.howmany[0].os == 1) return 4;
+    return batch.rank == 1 && batch.dims[0].n <= longest_interleaved ? interleaved : 2;
+}
+
+}  // namespace VFFT

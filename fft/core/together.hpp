@@ -1,0 +1,29 @@
+// Which members of a batch are transformed at once. Vectors are filled best by neighbours: members that lie side by side.
+#pragma once
+#include <algorithm>
+
+#include "fft/core/plan.hpp"
+
+namespace VFFT {
+
+// Whether the problem is a batch of complex transforms whose elements lie side by side.
+bool has_neighbours(const Problem& problem);
+
+// How many neighbours of length n go through a chain at once: as many as the first-level cache holds, in whole pairs of cache
+// lines, for that is how memory is read.
+constexpr i64 in_cache_lines = 128 / sizeof(Cpx);
+constexpr i64 most_side_by_side(i64 n) { return std::max<i64>(512 / n, 1) * in_cache_lines; }
+inline bool goes_side_by_side(const Problem& problem)
+{
+    return has_neighbours(problem) && problem.howmany[0].n <= most_side_by_side(problem.dims[0].n);
+}
+
+// Whether members of a batch are moved together first, because they lie apart on one side at least. Fewer than `fewest_together` never are.
+constexpr i64 fewest_together = 4;
+bool goes_together(const Problem& problem);
+
+// A batch may be cut into parts that begin at multiples of this number and have at least so many members. Then all of them are transformed
+// in the same way as in the whole batch, to the last bit.
+i64 fewest_members(const Problem& batch);
+
+}  // namespace VFFT
