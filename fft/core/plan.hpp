@@ -33,6 +33,12 @@ struct Dimension {
     i64 n, is, os;
 };
 
+// How the members of a batch lie, in words that all of the transforms' code uses:
+//   neighbours   side by side: element k of all members, then element k+1 of all. They fill vectors as they are
+//   rows         one after the other, each with its elements side by side
+//   apart        in any way but as neighbours, on one side of the transform or on both
+// Some that lie apart are moved together: they are neighbours while they are transformed. A transform is alone if it isn't in a batch, or
+// goes through the stages without other members.
 struct Problem {
     Kind kind = Kind::c2c;
     i64 sign = -1;         // of the exponent: -1 forward, +1 backward
