@@ -205,6 +205,32 @@ void check(const Case& given, const std::vector<double>& amplitudes = {1}, Signa
 
 constexpr Kind kinds[] = {c2c, r2c, c2r};
 
+// The functions for dense data of one kind. They are planned for some arrays and run on others.
+template <class In, class Out> struct DenseForms {
+    Kind kind;
+    arx_ffth_plan (*plan)(int rank, const int* n, In*, Out*, unsigned flags);
+    arx_ffth_plan (*plan_1d)(int n, In*, Out*, unsigned flags);
+    arx_ffth_plan (*plan_2d)(int n0, int n1, In*, Out*, unsigned flags);
+    void (*execute)(arx_ffth_plan, In*, Out*);
+
+    void check(const Shape& n, bool by_rank) const
+    {
+        const Case c = complete({kind, n});
+        Arrays expected(c), data(c);
+        for (Arrays* arrays : {&expected, &data}) arrays->set(0, signal(c, 1));
+        const auto in = [](Arrays& arrays) { return reinterpret_cast<In*>(arrays.in); };
+        const auto out = [](Arrays& arrays) { return reinterpret_cast<Out*>(arrays.out); };
+        const arx_ffth_plan made = by_rank         ? plan(n.size(), n.data(), in(expected), out(expected), 0)
+                                   : n.size() == 1 ? plan_1d(n[0], in(expected), out(expected), 0)
+                                                   : plan_2d(n[0], n[1], in(expected), out(expected), 0);
+        ASSERT_TRUE(made);
+        execute(made, in(data), out(data));
+        arx_ffth_destroy_plan(made);
+        expected.run();
+        EXPECT_TRUE(data.both.same_bits(expected.both)) << c << ", by rank: " << by_rank;
+    }
+};
+
 }  // namespace
 
 TEST(Scaled, AreRightForLoudAndQuietData)
@@ -382,6 +408,19 @@ TEST(Scaled, RefuseWhatMakesNoSense)
     expect(true, arx_ffth_plan_many_dft_scale_r2c(2, n, 1, x, nullptr, 1, 0, y, wide, 1, 0, 0));
     expect(false, arx_ffth_plan_many_dft_scale(2, n, 2, z, nullptr, 1, 4, reinterpret_cast<arx_fftf_complex*>(z), nullptr, 1, 32, -1, 0));
     expect(true, arx_ffth_plan_dft_scale_2d(4, 8, z, y, -1, ARX_FFT_MEASURE));
+}
+
+TEST(Scaled, HaveShorterFormsForDenseReals)
+{
+    for (const Shape& n : {Shape{60}, Shape{12, 10}})
+        for (const bool by_rank : {false, true}) {
+            DenseForms<__fp16, arx_fftf_complex>{r2c, arx_ffth_plan_dft_scale_r2c, arx_ffth_plan_dft_scale_r2c_1d,
+                arx_ffth_plan_dft_scale_r2c_2d, arx_ffth_execute_dft_scale_r2c}
+                .check(n, by_rank);
+            DenseForms<arx_ffth_complex, float>{c2r, arx_ffth_plan_dft_scale_c2r, arx_ffth_plan_dft_scale_c2r_1d,
+                arx_ffth_plan_dft_scale_c2r_2d, arx_ffth_execute_dft_scale_c2r}
+                .check(n, by_rank);
+        }
 }
 
 // Plans for arrays that aren't known yet, for one array as well as for two.
