@@ -181,7 +181,7 @@ VFFT_SHAPES(arx_ffth_, __fp16, guru, arx_fft_dimension)
 VFFT_SHAPES(arx_ffth_, __fp16, guru64, arx_fft_dimension64)
 
 /* Scaled transforms take halves and return single precision. Halves alone end at 65504 and lose digits below 6e-5; here each transform
- * works in the range that suits its largest number, however loud or quiet that is, and takes about a third longer. Three digits are
+ * works in the range that suits its largest number, however large or small that is, and takes about a third longer. Three digits are
  * right, as in all of half precision. An array that is input and output needs room for the output, twice that of the input. A single
  * one of up to about 64 numbers takes longer than one in single precision. Plans are destroyed as all others. */
 arx_ffth_plan arx_ffth_plan_dft_scale_1d(int n, arx_ffth_complex *in, arx_fftf_complex *out, int sign, unsigned flags);

@@ -23,7 +23,7 @@ constexpr double cost_around = 15;  // of the product and of bringing and fetchi
 
 double vectors(i64 numbers) { return double((numbers * i64(sizeof(Cpx)) + 31) / 32); }
 
-// Those of a stage. In the middle of a chain, l and m are more than 1.
+// How many instructions a stage takes. In the middle of a chain, l and m are more than 1.
 double count_stage(const Row& row, i64 l, i64 m, i64 width)
 {
     if (l == 1 || m == 1) return 200 + vectors(l * m * width) * row.cost;
@@ -34,7 +34,7 @@ double count_stage(const Row& row, i64 l, i64 m, i64 width)
 struct Search {
     i64 least, most, width;
     double limit;                                   // what the next one has to cost less than, for all sequences
-    ConvolutionChain best = {}, chain = {};         // and the one that is being made, from behind
+    ConvolutionChain best = {}, chain = {};         // and the one that is being made, the last stage first
     const Row* rows[most_convolution_stages] = {};  // of its radices
 
     void finish()
@@ -77,7 +77,7 @@ struct Search {
     }
 };
 
-// Makes `width` copies of each piece of a table, one behind the other.
+// Makes `width` copies of each piece of a table, one after the other.
 void repeat_pieces(Cpx* table, i64 numbers, i64 piece, i64 width)
 {
     for (i64 i = numbers / piece - 1; i >= 0; --i)

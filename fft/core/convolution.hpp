@@ -1,8 +1,8 @@
 // Cyclic convolutions of some sequences side by side, all with one that is fixed at planning: a transform, the product with the
 // spectrum of that one, and a transform back.
 //
-// Nobody minds the order of the numbers in between, so it is the one in which every stage works on whole vectors, however few
-// sequences there are. With r, the last radix of the chain, pieces of r elements of each sequence lie side by side.
+// The numbers between the two transforms may have any order. They have the one in which every stage works on whole vectors, however few
+// sequences there are: with r, the last radix of the chain, pieces of r elements of each sequence lie side by side.
 #pragma once
 #include <cmath>
 #include <utility>

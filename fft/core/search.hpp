@@ -10,7 +10,7 @@ namespace VFFT {
 // Costs::rows are the radices that there are, the largest first: with them a good chain is found soon, and most others needn't be followed
 // to their end. For a stage of radix r = row.radix that makes transforms of length r*l out of those of length l, m of them,
 // costs.of(row, l, m) is what it costs. costs.of_rest(m) is the least that stages can cost whose radices have the product m. With
-// Costs::falling, the radices behind the first one come in falling order.
+// Costs::falling, the radices after the first one come in falling order.
 template <class Costs> class ChainSearch
 {
 public:

@@ -27,7 +27,7 @@ FftStageList* fft_stage_list_create(FftPlan& plan, u64 count, u64 factors, Cpx*&
 // of memory, or a radix has no codelet.
 bool fft_stage_list_build(FftPlan& plan, const StageFamilies& families, const Chain& chain, u64 first_bytes = 0);
 
-// Runs the stages, each on the output of the one before. Results in between lie in `spare` and `other` by turns; the last of
+// Runs the stages, each on the output of the one before. Results in between lie alternately in `spare` and `other`; the last of
 // them lies in `spare`, so `other` may be the output if that is dense. run_first(stage, in, out) runs the first stage.
 template <class First> void run_chain(const FftStageList& list, const Cpx* in, Cpx* out, Cpx* spare, Cpx* other, First run_first)
 {

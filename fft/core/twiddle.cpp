@@ -18,7 +18,7 @@ Cpx compute_root(i64 index, i64 n)
     return {Real(std::cos(angle)), Real(std::sin(angle))};
 }
 
-// The root in the first octant gives one in each of the four of the first half turn: behind or before this many quarters.
+// The root in the first octant gives one in each of the four of the first half turn: after or before this many quarters.
 Cpx turned(Cpx root, int octant)
 {
     const auto [re, im] = root;
@@ -43,7 +43,7 @@ Cpx fft_twiddle_exact(i64 k, u64 turn)
     return {root.re, mirrored ? Real(-root.im) : root.im};
 }
 
-// The first octant lies behind the whole turn, which is filled from both ends.
+// The first octant lies after the whole turn, which is filled from both ends.
 Roots::Roots(u64 turn) : n(turn)
 {
     const int shift = std::countr_zero(turn | 4);  // indices are multiples of 1, 2 or 4

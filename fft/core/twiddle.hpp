@@ -30,7 +30,7 @@ private:
 };
 
 // The factors t(j, p) = exp(sign * 2 pi i * p*j*m / n) of a stage, for columns j < l and inputs 0 < p < radix; n = radix*l*m.
-// Columns lie in blocks of `width`, leg by leg inside a block, and those behind the last whole block one by one. A width of
+// Columns lie in blocks of `width`, leg by leg inside a block, and those after the last whole block one by one. A width of
 // 0 makes one block of all columns.
 void twiddles(Cpx* table, const Roots& roots, u64 radix, u64 l, u64 m, i64 sign, u64 width);
 

@@ -32,7 +32,7 @@ template <class Given> bool read(const Given* from, int count, Dimension* to)
     return true;
 }
 
-// Whether the numbers of complex transforms keep out of each other's way, as far as that is checked.
+// Whether no two numbers of complex transforms lie in one place, as far as that is checked.
 bool is_separable(const Dimension* dims, int rank, const Dimension* loops, int loop_count)
 {
     if (rank == 0 || (rank == 1 && dims[0].n == 1)) return true;

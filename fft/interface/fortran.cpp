@@ -1,4 +1,4 @@
-// The interface for Fortran: every function once more, with an underscore behind its name and all arguments by reference.
+// The interface for Fortran: every function once more, with an underscore after its name and all arguments by reference.
 //
 // A row gives a function and the number of its arguments. They all arrive as addresses; the types of the function itself say
 // which of them are arrays, and which are numbers or plans to be read there.

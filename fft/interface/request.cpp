@@ -31,7 +31,7 @@ bool is_valid(const Request& request)
     return is_valid(request, request.in, true) && is_valid(request, request.out, false);
 }
 
-// Whether the transforms of a batch keep out of each other's way, for complex transforms in one array.
+// Whether no two complex transforms of a batch overlap in an array.
 bool is_separable(const Request& request, const Side& side)
 {
     if (request.rank == 2 && side.stride == 1) return side.distance >= request.n[1];

@@ -1,4 +1,4 @@
-// The small services of the interface.
+// What the interface offers beside transforms: versions, and memory that is aligned for them.
 #include "common/version_record.hpp"
 #include "fft/core/memory.hpp"
 #include "include/vfft.h"

@@ -42,7 +42,7 @@ Plan plan_together(FftPlan* (*build)(const ClassicRequest&, bool), const Classic
 
 Plan plan_classic(const ClassicRequest& r, bool is_valid) { return plan_together(mpi_plan_build_classic, r, is_valid); }
 
-// One process with data in the usual layout needs no exchange: an interleaved batch, with 32-bit lengths. Null if it isn't so.
+// The plan of an ordinary transform where one process has all data in the usual layout, so that nothing is exchanged. Null: it isn't so.
 template <class Planner> Plan plan_serial(int rank, const i64* n, i64 howmany, MPI_Comm comm, unsigned flags, Planner planner)
 {
     int processes = 0, lengths[max_rank];

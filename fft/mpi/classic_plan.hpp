@@ -69,7 +69,7 @@ struct ClassicRequest {
 
 // A planned node, or null: on all processes or on none. One that knows its own arguments to be wrong says so.
 FftPlan* mpi_plan_build_classic(const ClassicRequest& request, bool is_valid);
-// A plan that only turns rows into columns; an element is howmany reals.
+// A plan that only transposes; an element is howmany reals.
 FftPlan* mpi_plan_build_transpose(const ClassicRequest& request, bool is_valid);
 
 void execute_mpi_distributed(const FftPlan& plan, const void* in, void* out);

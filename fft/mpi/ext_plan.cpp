@@ -9,13 +9,13 @@
 namespace VFFT {
 namespace {
 
-// The pencil in which `axis` is whole. The order of the axes turns with it, and one of the other two keeps its cut, so that
+// The pencil in which `axis` is whole. The order of the axes rotates with it, and one of the other two keeps its cut, so that
 // the data move only between the processes of one row of the grid.
 FftMpiBox mpi_next_pencil_box(const int (&n)[3], int axis, const FftMpiBox& before, int p1, int c1, int p2, int c2)
 {
     const int* const s = before.order;
-    const int turned[3] = {s[1], s[2], s[0]}, kept[3] = {s[0], s[1], s[2]};
-    return mpi_pencil_box(n, axis == s[0] ? kept : turned, p1, c1, p2, c2);
+    const int rotated[3] = {s[1], s[2], s[0]}, kept[3] = {s[0], s[1], s[2]};
+    return mpi_pencil_box(n, axis == s[0] ? kept : rotated, p1, c1, p2, c2);
 }
 
 struct Place {

@@ -196,7 +196,7 @@ void mpi_transpose_inplace_pairwise(MPI_Comm comm, const FftTransposeArgs& t, bo
     const StepBuffer region(comm, P / t.level_factors[t.level_count - 1] * b0 * b1 * h);
     const u32* position = t.level_schedule;
 
-    // Trades one region with every member of a group; `peer` turns a position into a process.
+    // Trades one region with every member of a group; `peer` gives the process at a position.
     const auto trade_regions = [&](i64 members, auto peer) {
         const i64 length = P * b1 / members * b0 * h;
         for (i64 i = 0; i < members; ++i, ++position) {

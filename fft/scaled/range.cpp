@@ -12,9 +12,9 @@ using Magnitudes = svuint16_t;
 template <class T> const Bits* bits(const T* x) { return reinterpret_cast<const Bits*>(x); }
 
 constexpr Bits no_sign = 0x7fff;
-INLINE Magnitudes larger(Magnitudes most, svbool_t here, const Bits* x, Magnitudes mask)
+INLINE Magnitudes larger(Magnitudes most, svbool_t active, const Bits* x, Magnitudes mask)
 {
-    return svmax_x(svptrue_b16(), most, svand_x(svptrue_b16(), svld1(here, x), mask));
+    return svmax_x(svptrue_b16(), most, svand_x(svptrue_b16(), svld1(active, x), mask));
 }
 
 // ---- The powers ----
@@ -27,7 +27,7 @@ INLINE svint16_t choose_exponents(Magnitudes largest, i64 length)
     if (length == 1) return svdup_s16(0);
     const int bits_of_length = 64 - __builtin_clzll(length);
     const svuint16_t exponent = svmin_x(all, svlsr_x(all, largest, 10), 30);             // a + 14, if that is above 0; from there on
-    const svuint16_t zeros = svmax_x(all, svclz_x(all, svreinterpret_s16(largest)), 6);  // each leading zero behind the sixth is one less
+    const svuint16_t zeros = svmax_x(all, svclz_x(all, svreinterpret_s16(largest)), 6);  // each leading zero after the sixth is one less
     return svreinterpret_s16(svadd_x(all, svsub_x(all, zeros, exponent), 22 - bits_of_length));
 }
 
@@ -52,19 +52,19 @@ template <class T> INLINE void set_powers(Magnitudes largest, i64 t, i64 count, 
     }
 }
 
-// Down the columns, with the largest so far in registers.
+// The largest number of each neighbour is found in one way down the columns, with the largest so far in registers.
 template <class T> void choose_for_neighbours(const T* x, const ScaledBatch& batch, i64 length, Ends ends, Powers powers)
 {
     const i64 lanes = svcnth(), count = batch.transforms.n, rows = batch.pieces.n, row = batch.pieces.is * parts<T>;
     const i64 last = ends == Ends::real && length % 2 == 0 ? length / 2 : rows;
     const Magnitudes all = svdup_u16(no_sign), at_ends = ends == Ends::real ? svreinterpret_u16(svdup_u32(no_sign)) : all;
-    each_group<Real>(count * parts<T>, [&](auto V, svbool_t here, i64 k) INLINED {
+    each_group<Real>(count * parts<T>, [&](auto V, svbool_t active, i64 k) INLINED {
         registers<Magnitudes, V>([&](auto most) INLINED {
             unroll<V>([&](auto v) INLINED { most[v] = svdup_u16(0); });
             const Bits* column = bits(x) + k;
             const auto search = [&](i64 j, i64 end, Magnitudes mask) INLINED {
                 for (; j < end; ++j, column += row)
-                    unroll<V>([&](auto v) INLINED { most[v] = larger(most[v], here, column + v * lanes, mask); });
+                    unroll<V>([&](auto v) INLINED { most[v] = larger(most[v], active, column + v * lanes, mask); });
             };
             search(0, 1, at_ends), search(1, last, all), search(last, rows, at_ends);
             unroll<V>([&](auto v) INLINED {
@@ -96,20 +96,20 @@ INLINE Bits find_largest(const Bits* piece, i64 first, i64 end, i64 pieces, i64 
     return svmaxv(all, largest);
 }
 
-// Where the powers will be, the largest numbers wait until there is one for each lane.
+// Powers are computed for a vector of rows at once. Until then the largest number of each row waits where its powers will be.
 template <class T> void choose_for_rows(const T* x, const ScaledBatch& batch, i64 length, Ends ends, Powers powers)
 {
     const auto [rows, pieces, piece] = batch;
     const i64 first = ends == Ends::real ? 2 : 0, end = ends == Ends::real ? length + 1 : piece * parts<T>;
     Bits* const largest = reinterpret_cast<Bits*>(powers.up);
     for (i64 t = 0; t < rows.n; ++t, x += rows.is) {
-        const Bits here = find_largest(bits(x), first, end, pieces.n, pieces.is * parts<T>);
-        unroll<parts<T>>([&](auto part) INLINED { largest[t * parts<T> + part] = here; });
+        const Bits own = find_largest(bits(x), first, end, pieces.n, pieces.is * parts<T>);
+        unroll<parts<T>>([&](auto part) INLINED { largest[t * parts<T> + part] = own; });
     }
     const i64 together = svcnth() / parts<T>;
     for (i64 t = 0; t < rows.n; t += together) {
-        const svbool_t here = Sve<Real>::below(t * parts<T>, rows.n * parts<T>);
-        set_powers<T>(svld1(here, largest + t * parts<T>), t, rows.n - t, length, powers);
+        const svbool_t active = Sve<Real>::below(t * parts<T>, rows.n * parts<T>);
+        set_powers<T>(svld1(active, largest + t * parts<T>), t, rows.n - t, length, powers);
     }
 }
 
@@ -118,31 +118,31 @@ template <class T> void choose_for_rows(const T* x, const ScaledBatch& batch, i6
 INLINE svint16_t repeat(std::int16_t exponent) { return svdup_s16(exponent); }
 INLINE svfloat32_t repeat(float factor) { return svdup_f32(factor); }
 
-// Calls step(here, i, o, power) for one vector after the other, of elements that are read from i on and written from o on. A number
+// Calls step(active, i, o, power) for one vector after the other, of elements that are read from i on and written from o on. A number
 // has `width` of them. Neighbours have powers of their own, the numbers of a piece share one.
 template <class Lane, class Power, class Step> INLINE void each_vector(const ScaledBatch& batch, i64 width, const Power* powers, Step step)
 {
     const auto [transforms, pieces, piece] = batch;
     const i64 lanes = Sve<Lane>::lanes();
     if (batch.has_neighbours())
-        each_group<Lane>(transforms.n * width, [&](auto V, svbool_t here, i64 k) INLINED {
+        each_group<Lane>(transforms.n * width, [&](auto V, svbool_t active, i64 k) INLINED {
             registers<decltype(repeat(*powers)), V>([&](auto power) INLINED {
-                unroll<V>([&](auto v) INLINED { power[v] = svld1(here, powers + k + v * lanes); });
+                unroll<V>([&](auto v) INLINED { power[v] = svld1(active, powers + k + v * lanes); });
                 for (i64 j = 0, i = k, o = k; j < pieces.n; ++j, i += pieces.is * width, o += pieces.os * width)
-                    unroll<V>([&](auto v) INLINED { step(here, i + v * lanes, o + v * lanes, power[v]); });
+                    unroll<V>([&](auto v) INLINED { step(active, i + v * lanes, o + v * lanes, power[v]); });
             });
         });
     else if (pieces.n == 1 && piece * width <= 4 * lanes)  // the first vector of all of them, then the next one
         for (i64 k = 0; k < piece * width; k += lanes) {
-            const svbool_t here = Sve<Lane>::below(k, piece * width);
+            const svbool_t active = Sve<Lane>::below(k, piece * width);
             for (i64 t = 0, i = k, o = k; t < transforms.n; ++t, i += transforms.is * width, o += transforms.os * width)
-                step(here, i, o, repeat(powers[t * width]));
+                step(active, i, o, repeat(powers[t * width]));
         }
     else
         for (i64 t = 0, in = 0, out = 0; t < transforms.n; ++t, in += transforms.is * width, out += transforms.os * width) {
             const auto power = repeat(powers[t * width]);
             for (i64 j = 0, i = in, o = out; j < pieces.n; ++j, i += pieces.is * width, o += pieces.os * width)
-                each_vector<Lane>(piece * width, [&](svbool_t here, i64 k) INLINED { step(here, i + k, o + k, power); });
+                each_vector<Lane>(piece * width, [&](svbool_t active, i64 k) INLINED { step(active, i + k, o + k, power); });
         }
 }
 
@@ -160,13 +160,14 @@ ScaledBatch pair(const ScaledBatch& batch)
 }
 
 // A number in each lane of 32 bits.
-INLINE svuint32_t load_numbers(svbool_t here, const Real* x) { return svld1uh_u32(here, bits(x)); }
-INLINE svuint32_t load_numbers(svbool_t here, const Cpx* x) { return svld1(here, reinterpret_cast<const u32*>(x)); }
+INLINE svuint32_t load_numbers(svbool_t active, const Real* x) { return svld1uh_u32(active, bits(x)); }
+INLINE svuint32_t load_numbers(svbool_t active, const Cpx* x) { return svld1(active, reinterpret_cast<const u32*>(x)); }
 
 template <class T> INLINE void widen_batch(const T* in, const ScaledBatch& batch, Powers powers, Widened<T>* out)
 {
-    each_vector<float>(batch, 1, powers.down,
-        [&](svbool_t here, i64 i, i64 o, svfloat32_t factors) INLINED { store_wide(here, load_numbers(here, in + i), factors, out + o); });
+    each_vector<float>(batch, 1, powers.down, [&](svbool_t active, i64 i, i64 o, svfloat32_t factors) INLINED {
+        store_wide(active, load_numbers(active, in + i), factors, out + o);
+    });
 }
 
 }  // namespace
@@ -181,8 +182,8 @@ template <class T> void narrow(const T* in, const ScaledBatch& batch, Powers pow
 {
     const Real* const x = reinterpret_cast<const Real*>(in);
     Real* const y = reinterpret_cast<Real*>(out);
-    each_vector<Real>(batch, parts<T>, powers.up, [&](svbool_t here, i64 i, i64 o, svint16_t exponents) INLINED {
-        svst1(here, y + o, svscale_x(svptrue_b16(), svld1(here, x + i), exponents));
+    each_vector<Real>(batch, parts<T>, powers.up, [&](svbool_t active, i64 i, i64 o, svint16_t exponents) INLINED {
+        svst1(active, y + o, svscale_x(svptrue_b16(), svld1(active, x + i), exponents));
     });
 }
 
@@ -203,16 +204,16 @@ float narrow(const Cpx* in, i64 n, Cpx* out)
     const Real* const x = &in->re;
     Magnitudes largest = svdup_u16(0);
     const auto each = [=](auto step) INLINED { each_vector<Real, 2>(2 * n, step); };
-    each([&](svbool_t here, i64 k) INLINED { largest = larger(largest, here, bits(x) + k, svdup_u16(no_sign)); });
+    each([&](svbool_t active, i64 k) INLINED { largest = larger(largest, active, bits(x) + k, svdup_u16(no_sign)); });
     const svint16_t up = choose_exponents(svdup_u16(svmaxv(svptrue_b16(), largest)), n);
-    each([&](svbool_t here, i64 k) INLINED { svst1(here, &out->re + k, svscale_x(svptrue_b16(), svld1(here, x + k), up)); });
+    each([&](svbool_t active, i64 k) INLINED { svst1(active, &out->re + k, svscale_x(svptrue_b16(), svld1(active, x + k), up)); });
     return svlastb(svptrue_b32(), way_down(svunpklo(up)));
 }
 
 void widen(const Cpx* in, i64 n, float factor, WideCpx* out)
 {
     const svfloat32_t factors = svdup_f32(factor);
-    each_vector<float, 2>(n, [&](svbool_t here, i64 k) INLINED { store_wide(here, load_numbers(here, in + k), factors, out + k); });
+    each_vector<float, 2>(n, [&](svbool_t active, i64 k) INLINED { store_wide(active, load_numbers(active, in + k), factors, out + k); });
 }
 
 template void choose_powers(const Real*, const ScaledBatch&, i64, Ends, Powers);

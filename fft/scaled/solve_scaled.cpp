@@ -68,7 +68,7 @@ struct Scaled {
     i64 up, data, result, wide;  // where they begin in the work buffer, in bytes; `down` lies before them
 };
 
-// The loudest slice of a transform chooses for all.
+// The slice with the largest number sets the power for all of a transform.
 template <class T> void share_smaller(Powers powers, Powers others)
 {
     if (others.up[0] >= powers.up[0]) return;

@@ -11,7 +11,8 @@ namespace {
 
 const FftStageList& get_chain(const FftPlan& plan) { return plan.children[0].get_data<FftStageList>(); }
 
-// The powers belong to one execution, so the ends of the chain do too. What the last stage reads lies in `spare`.
+// The first and the last stage take the powers, which are those of one execution: so each has copies of these two stages. What the last one
+// reads lies in `spare`.
 void run_scaled_chain(const FftStageList& list, const Cpx* in, Cpx* out, Cpx* spare, Cpx* other, const Powers& powers)
 {
     FftStage first = list.stage[0];
@@ -33,7 +34,7 @@ void execute_scaled_chain(const FftPlan& plan, const Cpx* in, Cpx* out)
     run_scaled_chain(get_chain(plan), in, out, scratch, out, {up, &down});
 }
 
-// In a codelet for one transform numbers are alone in their vectors, so they are better converted together.
+// Short transforms alone are converted before and after an ordinary codelet, in whole vectors. The codelet would do it number by number.
 void execute_scaled_codelet(const FftPlan& plan, const Cpx* in, WideCpx* out)
 {
     const i64 n = plan.dims[0].n;

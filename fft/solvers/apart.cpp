@@ -1,4 +1,4 @@
-// Batches whose members lie apart, before the transform, behind it or both. Some at a time are moved together until their elements lie
+// Batches whose members lie apart, before the transform, after it or both. Some at a time are moved together until their elements lie
 // side by side: such neighbours fill all vectors.
 #include <algorithm>
 
@@ -11,18 +11,18 @@ namespace {
 
 struct Apart {
     Dimension in, out;  // the elements of a member and where they lie for the caller
-    i64 behind;         // where the moved results begin in the work space
+    i64 after;          // where the moved results begin in the work space
 };
 
 // A few that are left over go with the last block.
 template <class In, class Out> void execute_apart(const FftPlan& plan, const In* in, Out* out)
 {
-    const auto& [from, to, behind] = plan.get_data<Apart>();
+    const auto& [from, to, after] = plan.get_data<Apart>();
     const auto [howmany, in_distance, out_distance] = plan.howmany[0];
     const i64 block = plan.children[0].howmany[0].n;
     const Scratch scratch(plan);
     In* const moved_in = scratch;
-    Out* const moved_out = reinterpret_cast<Out*>(static_cast<Cpx*>(scratch) + behind);
+    Out* const moved_out = reinterpret_cast<Out*>(static_cast<Cpx*>(scratch) + after);
     for (i64 left = howmany, count; left > 0; left -= count, in += count * in_distance, out += count * out_distance) {
         count = left < block + fewest_together ? left : block;
         const FftPlan& neighbours = plan.children[count != block];
@@ -43,15 +43,15 @@ bool solve_problem_many_apart(FftPlan& plan)
     const i64 most = 2 * in_cache_lines, block = howmany < most + fewest_together ? howmany : most, left = howmany % block;
     const i64 last = left && left < fewest_together ? block + left : left, largest = std::max(block, last), bins = n / 2 + 1;
     const Dimension in = {plan.kind == Kind::c2r ? bins : n, is, 1}, out = {plan.kind == Kind::r2c ? bins : n, 1, os};
-    const i64 before = in_distance == 1 ? 0 : in.n * largest, behind = out_distance == 1 ? 0 : out.n * largest * (scaled ? 2 : 1);
+    const i64 before = in_distance == 1 ? 0 : in.n * largest, after = out_distance == 1 ? 0 : out.n * largest * (scaled ? 2 : 1);
     const auto data = plan.create_data<Apart>();
-    if (!data || !plan.create_work((before + behind) * sizeof(Cpx)) || !fft_plan_create_children(plan, last ? 2 : 1)) return false;
+    if (!data || !plan.create_work((before + after) * sizeof(Cpx)) || !fft_plan_create_children(plan, last ? 2 : 1)) return false;
     *data = {in, out, before};
     for (int k = 0; k < plan.child_count; ++k) {
         const i64 count = k == 0 ? block : last;
         Problem& neighbours = child(plan, k).batch({count, 1, 1});
         neighbours.shape({n, in_distance == 1 ? is : count, out_distance == 1 ? os : count});
-        neighbours.on(before ? plan.work : plan.in, behind ? static_cast<Cpx*>(plan.work) + before : plan.out);
+        neighbours.on(before ? plan.work : plan.in, after ? static_cast<Cpx*>(plan.work) + before : plan.out);
     }
     if (plan.kind == Kind::c2c) plan.install<execute_apart<Cpx, Cpx>>("execute_many_apart");
     else if (plan.kind == Kind::r2c) plan.install<execute_apart<Real, Cpx>>("execute_many_apart");

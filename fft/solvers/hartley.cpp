@@ -18,7 +18,7 @@ struct Hartley {
     const Cpx* kernel;           // half the spectrum of what they are convolved with
 };
 
-// Between the children, the real transforms there and back, lies half a spectrum behind the reals.
+// Between the children, the real transforms there and back, lies half a spectrum after the reals.
 void execute_hartley(const FftPlan& plan, const Real* in, Real* out)
 {
     const Scratch scratch(plan);

@@ -89,7 +89,7 @@ bool solve_pairs(FftPlan& plan, Kind kind)
 
 // ---- Neighbours: two of them are one complex column ----
 
-// What lies side by side in an array of reals, seen as complex numbers.
+// Neighbours in an array of reals, two by two as complex numbers.
 const Cpx* pairs_at(const Real* p) { return reinterpret_cast<const Cpx*>(p); }
 Cpx* pairs_at(Real* p) { return reinterpret_cast<Cpx*>(p); }
 

@@ -16,8 +16,8 @@
 namespace VFFT {
 namespace {
 
-// Each way to transform m neighbouring sequences of length p says at first what it costs, and how much memory it takes. Then it
-// prepares its tables, and may use the work space for that. It runs on `width` sequences at once, whose elements are m apart.
+// There are three ways to transform m neighbouring sequences of length p. Each says first what it costs, and how much memory it takes. Then
+// it prepares its tables, and may use the work space for that. It runs on `width` sequences at once, whose elements are m apart.
 
 struct Definition : OddLength {
     static constexpr i64 width = 1;
@@ -63,7 +63,7 @@ ConvolutionChain find_chain(i64 least, i64 most, i64 m, double limit = INFINITY)
 // For a prime p, the numbers 1 to p-1 are the powers of one of them. In the order of their exponents, x without x[0] is
 // convolved to the result without its sum, in reverse.
 struct Rader : Convolution {
-    const Place* places;  // of x in that order, and of x[0] behind
+    const Place* places;  // of x in that order, and of x[0] after them
 
     Rader(i64 p, i64 m, double limit = INFINITY)
         : Convolution(fft_is_prime(p) && !fft_has_large_prime_factor(p - 1) ? find_chain(p - 1, p - 1, m, limit) : ConvolutionChain())

@@ -10,15 +10,15 @@
 namespace VFFT {
 namespace {
 
-// The two passes and the transform between them, whose length is that of the reals on one side of it.
+// To which transform a kind is reduced, with the passes before and after it. `length` is that of its reals.
 struct Reduction {
     Kind kind;
     i64 sign, length;
-    Pass before, behind;
+    Pass before, after;
     i64 half = 0;  // the length of a second transform, of the same kind as the whole one; 0: there is none
 };
 
-// Type I takes one of half the length and one of type II, which in turn is a real transform, as long as that is faster.
+// Type I takes one of half the length and one of type II, which itself is a real transform, as long as that is faster.
 Reduction reduce_type_1(i64 n, i64 intervals)
 {
     constexpr i64 shortest = by_precision(100, 200, 400);
@@ -59,7 +59,7 @@ struct R2r {
     i64 buffer;  // reals in each half of the work buffer
 };
 
-// Data change between the two halves with every step. What belongs to the second transform lies behind the other.
+// Data change between the two halves with every step. What belongs to the second transform lies after the other.
 template <class Run> INLINE void run_parts(const Reduction& reduction, i64 together, Real* samples, Real* spectra, Run run)
 {
     run(0, samples, spectra);
@@ -67,13 +67,13 @@ template <class Run> INLINE void run_parts(const Reduction& reduction, i64 toget
 }
 
 INLINE void transform(
-    const R2r& r2r, const FftPlan* part, const Members& before, const Real* in, const Members& behind, Real* out, Real* work)
+    const R2r& r2r, const FftPlan* part, const Members& before, const Real* in, const Members& after, Real* out, Real* work)
 {
     Real *const spectra = work, *const samples = work + r2r.buffer;
     r2r.reduction.before(before, in, samples);
     run_parts(r2r.reduction, std::max<i64>(before.together, 1), samples, spectra,
         [&](int k, const Real* from, Real* to) { part[k].run(from, to); });
-    r2r.reduction.behind(behind, spectra, out);
+    r2r.reduction.after(after, spectra, out);
 }
 
 void execute_r2r(const FftPlan& plan, const Real* in, Real* out)
@@ -95,13 +95,13 @@ void execute_r2r_neighbours(const FftPlan& plan, const Real* in, Real* out)
     const auto [n, is, os] = plan.dims[0];
     const i64 howmany = plan.howmany[0].n, block = plan.children[0].howmany[0].n;
     const Scratch scratch(plan);
-    Members before = r2r.members, behind = r2r.members;
-    before.in_row = is, behind.out_row = os;
+    Members before = r2r.members, after = r2r.members;
+    before.in_row = is, after.out_row = os;
     for (i64 t = 0, count; t < howmany; t += count) {
         count = howmany - t <= block + 1 ? howmany - t : block;
-        before.together = before.out_row = behind.together = behind.in_row = count;
+        before.together = before.out_row = after.together = after.in_row = count;
         const FftPlan* const part = plan.children + (count == block ? 0 : r2r.reduction.half ? 2 : 1);
-        transform(r2r, part, before, in + t, behind, out + t, scratch);
+        transform(r2r, part, before, in + t, after, out + t, scratch);
     }
 }
 

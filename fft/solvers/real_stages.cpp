@@ -66,7 +66,7 @@ void execute_real_stages(const FftPlan& plan, const Cpx* in, Cpx* out)
     run_chain(plan.get_data<FftStageList>(), in, out, spare, spare + plan.work_bytes / sizeof(Cpx) / 2);
 }
 
-// The same for few of them, which would otherwise spend much of their time on the way to the stages.
+// The same for few bins, which would otherwise spend much of their time on the way to the stages.
 constexpr u64 most_on_stack = 512;
 void execute_two_real_stages(const FftPlan& plan, const Cpx* in, Cpx* out)
 {

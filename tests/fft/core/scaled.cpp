@@ -233,7 +233,7 @@ template <class In, class Out> struct DenseForms {
 
 }  // namespace
 
-TEST(Scaled, AreRightForLoudAndQuietData)
+TEST(Scaled, AreRightForLargeAndSmallNumbers)
 {
     for (const Kind kind : kinds)
         for (const int n : {1, 2, 3, 7, 16, 22, 60, 64, 82, 121, 256, 1009, 1024, 4096})

@@ -104,7 +104,7 @@ void check_complex(const Case& c, const char* what)
     VFFT_EXPORT(destroy_plan_ext)(back);
 }
 
-constexpr int natural[3] = {0, 1, 2}, turned[3] = {2, 0, 1}, reversed[3] = {2, 1, 0};
+constexpr int natural[3] = {0, 1, 2}, rotated[3] = {2, 0, 1}, reversed[3] = {2, 1, 0};
 
 }  // namespace
 
@@ -172,7 +172,7 @@ TEST(Settings, ComeFromTheEnvironmentAndFitTogether)
 TEST(Complex, TransformsAPointIntoAWaveAndBack)
 {
     for (const int type : {0, 1})
-        for (const int* out_order : {static_cast<const int*>(nullptr), turned})
+        for (const int* out_order : {static_cast<const int*>(nullptr), rotated})
             for (const Case& c : {Case{{8, 6, 10}, type, nullptr, out_order}, Case{{5, 7, 3}, type, reversed, out_order}}) {
                 check_complex(c, type ? "pencils" : "slabs");
             }
@@ -183,7 +183,7 @@ TEST(Plans, CutTheirDataIntoTiles)
 {
     if (processes() != 4) return;
     for (const auto& [most, tiles] : {std::pair{"100", 4}, {"3", 3}, {"0", 1}})
-        for (const auto& [in, out] : {std::pair{natural, turned}, {turned, natural}}) {
+        for (const auto& [in, out] : {std::pair{natural, rotated}, {rotated, natural}}) {
             const Environment environment({{"DARODIV_MID_A2A_ALGO", "1"}, {"DARODIV_TILE_COUNT", most}});
             const Plan plan = MPI(plan_dft_3d_ext)(8, 8, 8, in, out, MPI_COMM_WORLD, {0, 1});
             ASSERT_TRUE(plan);
@@ -204,7 +204,7 @@ TEST(Plans, GiveThreadsToTheLocalTransforms)
 
 TEST(Exchanges, AllDeliverTheSame)
 {
-    const Case slab = {{8, 12, 9}, 0, nullptr, nullptr}, pencil = {{8, 12, 9}, 1, nullptr, turned};
+    const Case slab = {{8, 12, 9}, 0, nullptr, nullptr}, pencil = {{8, 12, 9}, 1, nullptr, rotated};
     for (const char* algorithm : {"1", "2", "3", "4", "5", "6", "7", "8"}) {
         for (const char* tiles : {"1", "3", "100"}) {
             const Environment environment({{"DARODIV_PRE_A2A_ALGO", algorithm}, {"DARODIV_MID_A2A_ALGO", algorithm},
@@ -237,11 +237,12 @@ TEST(Exchanges, AreFewestWhenTheSpectrumStaysWhereItWasComputed)
         const auto plan_real = [&](const int* in, const int* out) {
             return MPI(plan_r2r_3d_ext)(8, 8, 8, in, out, 2, 2, 2, MPI_COMM_WORLD, options);
         };
-        EXPECT_EQ(count(plan_complex(nullptr, turned), plan_complex(turned, nullptr), MPI(forward_c2c), MPI(backward_c2c)), 2 * sent)
+        EXPECT_EQ(count(plan_complex(nullptr, rotated), plan_complex(rotated, nullptr), MPI(forward_c2c), MPI(backward_c2c)), 2 * sent)
             << type;
-        EXPECT_EQ(count(plan_real(nullptr, turned), plan_real(turned, nullptr), MPI(execute_r2r_ext), MPI(execute_r2r_ext)), sent) << type;
-        EXPECT_EQ(count(MPI(plan_dft_r2c_3d_ext)(14, 8, 8, nullptr, turned, MPI_COMM_WORLD, options),
-                      MPI(plan_dft_c2r_3d_ext)(14, 8, 8, turned, nullptr, MPI_COMM_WORLD, options), MPI(forward_r2c), MPI(backward_c2r)),
+        EXPECT_EQ(count(plan_real(nullptr, rotated), plan_real(rotated, nullptr), MPI(execute_r2r_ext), MPI(execute_r2r_ext)), sent)
+            << type;
+        EXPECT_EQ(count(MPI(plan_dft_r2c_3d_ext)(14, 8, 8, nullptr, rotated, MPI_COMM_WORLD, options),
+                      MPI(plan_dft_c2r_3d_ext)(14, 8, 8, rotated, nullptr, MPI_COMM_WORLD, options), MPI(forward_r2c), MPI(backward_c2r)),
             2 * sent)
             << type;
     }
@@ -312,11 +313,11 @@ TEST(Real, ComesBack)
     const int n[3] = {9, 6, 5}, half[3] = {5, 6, 5};
     for (const int type : {0, 1}) {
         const FftMpiExtOptions options = {0, type};
-        const Local real(n, type, nullptr), complex(half, type, turned);
+        const Local real(n, type, nullptr), complex(half, type, rotated);
         std::vector<Real> in(real.volume), again(real.volume), spectrum(2 * complex.volume);
         real.each([&](i64 at, const i64* i) { in[at] = Real(int((i[0] * 7 + i[1] * 5 + i[2] * 3) % 11) - 5); });
-        const Plan forward = MPI(plan_dft_r2c_3d_ext)(n[0], n[1], n[2], nullptr, turned, MPI_COMM_WORLD, options);
-        const Plan backward = MPI(plan_dft_c2r_3d_ext)(n[0], n[1], n[2], turned, nullptr, MPI_COMM_WORLD, options);
+        const Plan forward = MPI(plan_dft_r2c_3d_ext)(n[0], n[1], n[2], nullptr, rotated, MPI_COMM_WORLD, options);
+        const Plan backward = MPI(plan_dft_c2r_3d_ext)(n[0], n[1], n[2], rotated, nullptr, MPI_COMM_WORLD, options);
         ASSERT_TRUE(forward && backward);
         MPI(forward_r2c)(forward, in.data(), spectrum.data(), 0);
         MPI(backward_c2r)(backward, spectrum.data(), again.data(), 1);
@@ -324,7 +325,7 @@ TEST(Real, ComesBack)
         VFFT_EXPORT(destroy_plan_ext)(forward);
         VFFT_EXPORT(destroy_plan_ext)(backward);
 
-        for (const int* order : {natural, turned}) {  // the kinds follow the order of the input
+        for (const int* order : {natural, rotated}) {  // the kinds follow the order of the input
             const Local between(n, type, order);
             const int back_kinds[3] = {4, 2, 8};
             const Plan there = MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], nullptr, order, 5, 2, 9, MPI_COMM_WORLD, options);

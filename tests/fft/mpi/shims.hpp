@@ -1,4 +1,4 @@
-// Stands between the transforms and MPI: turns every message that might block into one that does, counts messages, and lets
+// Stands between the transforms and MPI: makes every message that might block one that does, counts messages, and lets
 // the processes seem to run on several machines.
 #pragma once
 #include <atomic>
