@@ -49,6 +49,10 @@ struct Local {
         for (int d = 0; d < 3; ++d) order[d] = wanted ? wanted[d] : d;
         volume = MPI(local_size_transposed_ext)(3, size, MPI_COMM_WORLD, type, wanted, lo, hi);
     }
+    Local(const int* first, const int* last) : volume(1), order{0, 1, 2}
+    {
+        for (int d = 0; d < 3; ++d) lo[d] = first[d], hi[d] = last[d], volume *= hi[d] - lo[d] + 1;
+    }
     template <class F> void each(F f) const  // f(index in the local array, global index of each axis)
     {
         i64 at = 0, i[3];
@@ -258,9 +262,8 @@ void check_boxes(const char* what)
     for (const int type : {0, 1}) {
         const Plan plan = MPI(plan_create)(0, lo[me()], hi[me()], nullptr, lo[me()], hi[me()], nullptr, MPI_COMM_WORLD, {0, type});
         ASSERT_TRUE(plan) << what;
-        Local box(n, type, nullptr);
-        std::copy_n(lo[me()], 3, box.lo), std::copy_n(hi[me()], 3, box.hi);
-        std::vector<Cpx> data((box.hi[1] - box.lo[1] + 1) * (box.hi[2] - box.lo[2] + 1) * 4);
+        const Local box(lo[me()], hi[me()]);
+        std::vector<Cpx> data(box.volume);
         const int point[3] = {1, 4, 2};
         box.each([&](i64 at, const i64* i) { data[at] = {Real(std::equal(point, point + 3, i)), Real(0)}; });
         Real* const reals = reinterpret_cast<Real*>(data.data());
@@ -341,6 +344,41 @@ TEST(Real, ComesBack)
             VFFT_EXPORT(destroy_plan_ext)(back);
         }
     }
+}
+
+// In boxes of the program's: one grid over the reals, and another over their half spectrum.
+TEST(Real, TakesAnyBoxes)
+{
+    if (processes() != 4) return;
+    const int n[3] = {9, 6, 5}, half[3] = {5, 6, 5}, grid[3] = {1, 2, 2}, half_grid[3] = {2, 1, 2}, point[3] = {4, 1, 2};
+    int lo[4][3], hi[4][3], half_lo[4][3], half_hi[4][3];
+    MPI(split_world)(n, grid, *lo, *hi);
+    MPI(split_world)(half, half_grid, *half_lo, *half_hi);
+    const int *const first = lo[me()], *const last = hi[me()], *const half_first = half_lo[me()], *const half_last = half_hi[me()];
+    const Local box(first, last), half_box(half_first, half_last);
+    std::vector<Real> in(box.volume), again(box.volume);
+    std::vector<Cpx> spectrum(half_box.volume);
+    Real* const bins = reinterpret_cast<Real*>(spectrum.data());
+    box.each([&](i64 at, const i64* i) { in[at] = Real(std::equal(point, point + 3, i)); });
+    const auto expect_input = [&] {
+        for (i64 i = 0; i < box.volume; ++i) EXPECT_NEAR(double(again[i]), double(in[i]), tolerance);
+    };
+
+    const Plan there = MPI(plan_create_r2c)(0, first, last, nullptr, half_first, half_last, nullptr, MPI_COMM_WORLD, {0, 1});
+    const Plan back = MPI(plan_create_c2r)(0, half_first, half_last, nullptr, first, last, nullptr, MPI_COMM_WORLD, {0, 1});
+    constexpr int hartley[] = {2, 2, 2};  // its own inverse
+    const Plan same = MPI(plan_create_r2r)(0, first, last, nullptr, first, last, nullptr, hartley, MPI_COMM_WORLD, {0, 1});
+    ASSERT_TRUE(there && back && same);
+    MPI(execute_dft_r2c_ext)(there, in.data(), bins, 0);
+    half_box.each([&](i64 at, const i64* i) {
+        EXPECT_LT(std::abs(Value(double(spectrum[at].re), double(spectrum[at].im)) - wave(i, point, n)), tolerance);
+    });
+    MPI(execute_dft_c2r_ext)(back, bins, again.data(), 1);
+    expect_input();
+    MPI(execute_r2r_ext)(same, in.data(), again.data(), 0);
+    MPI(execute_r2r_ext)(same, again.data(), again.data(), 1);
+    expect_input();
+    for (const Plan plan : {there, back, same}) VFFT_EXPORT(destroy_plan_ext)(plan);
 }
 
 // Where the processes exchange tiles, the times of all threads count as one.
