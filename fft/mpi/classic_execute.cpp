@@ -1,6 +1,5 @@
 #include <cmath>
 #include <optional>
-#include <type_traits>
 
 #include "fft/mpi/classic_plan.hpp"
 
