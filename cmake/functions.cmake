@@ -63,7 +63,7 @@ function(arx_library name description)
     install(FILES ${CMAKE_CURRENT_BINARY_DIR}/${name}.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
 endfunction()
 
-# arx_test(NAME SOURCES file... LIBRARIES library... [ENVIRONMENT VAR=value...] [VARIANT name VAR=value...]...):
+# arx_test(NAME SOURCES file... LIBRARIES library... [ENVIRONMENT VAR=value...] [OPTIONS option...]):
 # one program over GoogleTest and the test kit, run at every vector length. The tests are called NAME.128, .256, .512.
 function(arx_test name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;LIBRARIES;ENVIRONMENT;OPTIONS")
@@ -98,8 +98,8 @@ function(arx_mpi_run name program processes)
         ENVIRONMENT "QEMU_CPU=max,sve-default-vector-length=32;OMP_NUM_THREADS=2;PMIX_MCA_gds=hash")
 endfunction()
 
-# arx_mpi_test(NAME PROCESSES n... SOURCES file... LIBRARIES library...): one program over GoogleTest, on several numbers of
-# processes.
+# arx_mpi_test(NAME PROCESSES n... SOURCES file... LIBRARIES library... [OPTIONS option...]): one program over GoogleTest, on several
+# numbers of processes.
 function(arx_mpi_test name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "PROCESSES;SOURCES;LIBRARIES;OPTIONS")
     add_executable(${name} ${arg_SOURCES} ${PROJECT_SOURCE_DIR}/tests/kit/mpi_main.cpp)

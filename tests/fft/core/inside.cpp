@@ -37,7 +37,7 @@ std::vector<u64> chain(const Problem& problem)
 
 }  // namespace
 
-TEST(Chain, MakeTheFewestStagesThatPay)
+TEST(Chain, HasTheFewestStagesThatPay)
 {
     const std::pair<int, std::size_t> chains[] = {{64, 2}, {37, 1}, {74, 2}, {81, 2}, {1000, 3}, {2000, 3}, {5040, 3}, {4096, 3}};
     for (const auto& [n, stages] : chains) EXPECT_EQ(chain(complex_1d(n)).size(), stages) << n;
