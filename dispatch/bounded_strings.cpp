@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "arx_rt.h"
+#include "common/keep_errno.hpp"
 #include "dispatch/bounded_format.hpp"
-#include "dispatch/keep_errno.hpp"
 
 namespace {
 

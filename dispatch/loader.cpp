@@ -16,6 +16,7 @@
 #include <string_view>
 
 #include "arx_rt.h"
+#include "common/keep_errno.hpp"
 #include "dispatch/processor.hpp"
 #include "dispatch/registry.hpp"
 
@@ -150,6 +151,7 @@ void open_libraries(const char* const* paths, int count)
 
 __attribute__((constructor)) void PlatformCheck()
 {
+    const KeepErrno keep;
     g_cpuType = TessaroDetectCpu();
     SolveArxRtEnvParam();
     int count;

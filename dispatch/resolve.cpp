@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <cstdio>
 
-#include "dispatch/keep_errno.hpp"
+#include "common/keep_errno.hpp"
 #include "dispatch/loader.hpp"
 #include "dispatch/registry.hpp"
 

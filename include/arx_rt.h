@@ -1,5 +1,8 @@
 /* The entry library: link with -larx_rt and call the routines of the library family.
  *
+ * Name it last. It passes on functions called dfs, function, reshape or second, and another library that has one of its own by such
+ * a name would call this one's if it came later.
+ *
  * When it is loaded it opens the libraries that are installed beside it, in the builds that suit the processor, and passes calls
  * on to them. The routines are declared in the libraries' own headers, such as vblas.h. These it doesn't pass on:
  *

@@ -10,6 +10,7 @@ top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd -P)
 build=${BUILD:-$top/build}
 case $build in /*) ;; *) build=$top/$build ;; esac
 tree=${ARM_TREE:-$top/build/arm}
+case $tree in /*) ;; *) tree=$top/$tree ;; esac
 
 fail() { echo "$(basename "$0"): $*" >&2; exit 1; }
 quietly() {  # TASK COMMAND...: shows the output of a command only when it fails
@@ -44,25 +45,25 @@ install_packages() {
 }
 
 make_arm_tree() {  # Arm libraries and headers, unpacked beside the host's own packages and independent of them
-    local compiler packages made=$tree/made-of
+    local compiler packages made=$tree/made-of archive=$build/arm.tar
     compiler=$(aarch64-linux-gnu-g++ -dumpversion)
     packages=libc6-dev,libstdc++-${compiler%%.*}-dev,libgomp1,libgfortran5,libopenmpi-dev,openmpi-bin,libbenchmark-dev
     packages+=',?exact-name(libmemkind-dev)'  # a pattern, since not every release has it
     [ "$(cat "$made" 2>/dev/null)" = "$packages" ] && return
+    [ -e "$made" ] || [ -z "$(ls -A "$tree" 2>/dev/null)" ] || fail "$tree isn't empty, and wasn't made here: set ARM_TREE to another place"
     echo "Making the tree of Arm libraries"
     local release components=main
     release=$(. /etc/os-release && echo "$VERSION_CODENAME")
     grep -q '^ID=ubuntu' /etc/os-release && components=main,universe
-    rm -rf "$tree.new"
-    mkdir -p "$tree.new"
     # Nothing is run or configured in the tree, so this works without root too.
-    quietly "downloading the Arm libraries" mmdebstrap --mode=chrootless --architectures=arm64 --variant=extract --components="$components" --include="$packages" "$release" "$tree.new.tar"
-    tar -xf "$tree.new.tar" -C "$tree.new" --no-same-owner --exclude='./dev/*'
-    rm "$tree.new.tar"
-    [ -e "$tree.new/lib" ] || ln -s usr/lib "$tree.new/lib"  # programs look for their loader there
-    echo "$packages" >"$tree.new/made-of"
+    quietly "downloading the Arm libraries" mmdebstrap --mode=chrootless --architectures=arm64 --variant=extract --components="$components" --include="$packages" "$release" "$archive"
     rm -rf "$tree"
-    mv "$tree.new" "$tree"
+    mkdir -p "$tree"
+    echo unfinished >"$made"
+    tar -xf "$archive" -C "$tree" --no-same-owner --no-same-permissions --exclude='./dev/*'
+    rm "$archive"
+    [ -e "$tree/lib" ] || ln -s usr/lib "$tree/lib"  # programs look for their loader there
+    echo "$packages" >"$made"
 }
 
 set_up() {

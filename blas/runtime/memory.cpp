@@ -15,6 +15,8 @@
 #include <cstdio>
 #include <new>
 
+#include "common/keep_errno.hpp"
+
 namespace blas {
 namespace {
 
@@ -65,7 +67,10 @@ char* map(std::size_t length, bool own, int slot, const char* routine)
         return nullptr;
     }
     constexpr int preferred = 1;  // without a node mask: the node that touches a page first, whatever the process's own policy
-    syscall(SYS_mbind, start, length, preferred, nullptr, 0, 0);
+    {
+        const KeepErrno keep;  // containers may refuse this
+        syscall(SYS_mbind, start, length, preferred, nullptr, 0, 0);
+    }
     return (new (start) BlasBlockHeader{own, slot, std::int64_t(length)})->chunk();
 }
 

@@ -1,6 +1,7 @@
 #include "fft/mpi/vupl.hpp"
 
 #include <dlfcn.h>
+#include <sys/stat.h>
 
 #include <cstdio>
 #include <cstring>
@@ -9,22 +10,31 @@
 namespace VFFT {
 namespace {
 
-constexpr char relative[] = "/../../../../vupl/gcc/release/lib/libvupl.so";
+// The runtime has a folder of its own beside the installation of this library.
+constexpr char folder[] = "/../../../../vupl", runtime[] = "/gcc/release/lib/libvupl.so";
 constexpr std::size_t longest = 2047;
 
-// The runtime has its place beside this library's own installation.
+// Where other users may write, such a folder or file can be theirs, which must not run here. A link counts as its maker's.
+bool is_trusted(const char* path, const char* own_library)
+{
+    struct stat found, own;
+    return !lstat(path, &found) && !stat(own_library, &own) && (found.st_uid == 0 || found.st_uid == own.st_uid);
+}
+
 bool find_runtime(char (&path)[longest + 1])
 {
     Dl_info self;
     if (!dladdr(reinterpret_cast<void*>(fft_load_vupl), &self) || !self.dli_fname || !*self.dli_fname) return false;
-    if (std::strlen(self.dli_fname) + std::strlen(relative) > longest) {
+    if (std::strlen(self.dli_fname) + std::strlen(folder) + std::strlen(runtime) > longest) {
         std::puts("FFT Lib path is too long, must less than 2048 characters");
         return false;
     }
-    const char* const name = std::strrchr(self.dli_fname, '/');
-    const int directory = name ? int(name - self.dli_fname) : 0;
-    std::snprintf(path, sizeof path, "%.*s%s", directory ? directory : 1, directory ? self.dli_fname : name ? "/" : ".", relative);
-    return true;
+    if (*self.dli_fname != '/') return false;  // it would be looked for wherever the program is working
+    const int directory = std::strrchr(self.dli_fname, '/') - self.dli_fname;
+    const int length = std::snprintf(path, sizeof path, "%.*s%s", directory, self.dli_fname, folder);
+    if (!is_trusted(path, self.dli_fname)) return false;
+    std::strcpy(path + length, runtime);
+    return is_trusted(path, self.dli_fname);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // A program that is linked with the entry library alone, to a fixed address, and tells what it finds after start-up.
 #include <dlfcn.h>
 
+#include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <initializer_list>
@@ -18,8 +19,12 @@ const char* below_home(const char* path) { return path + std::strlen(g_arxLibHom
 
 }  // namespace
 
+// Runs before the libraries start.
+__attribute__((section(".preinit_array"), used)) void (*const before_start_up)() = [] { errno = 1234; };
+
 int main()
 {
+    if (errno != 1234) std::puts("start-up changes errno");
     std::printf("processor %d\n", g_cpuType);
     for (const char* name : {"g_vfftCustomizedType", "g_vfftfCustomizedType", "g_vffthCustomizedType", "g_viplCustomizedType"})
         std::printf("%s %d\n", name, variable<int>(name));

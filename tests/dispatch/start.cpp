@@ -55,7 +55,9 @@ TEST(Start, the_setting_selects_among_the_builds_of_one_library)
 {
     const Installation installation(
         {"noarch/single/libvblas.so", "noarch/multi/libvblas.so", "noarch/single/libvspblas.so", "noarch/libvvsl.so.1"});
-    EXPECT_EQ(opened(installation.start()), "1 0 noarch/single/libvspblas.so\n8 0 noarch/multi/libvblas.so\n");
+    const auto plain = installation.start();
+    EXPECT_EQ(opened(plain), "1 0 noarch/single/libvspblas.so\n8 0 noarch/multi/libvblas.so\n");
+    EXPECT_FALSE(says(plain, "errno"));
     EXPECT_EQ(opened(installation.start({"ARX_BLAS_TYPE=single", "VARX_SPBLAS_TYPE=multi"})), "8 0 noarch/single/libvblas.so\n");
 }
 

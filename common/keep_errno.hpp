@@ -1,4 +1,4 @@
-// No function of the entry library changes errno, whatever it calls on the way.
+// Gives errno back as it was, whatever is called in its scope: so what a library does on its own account isn't seen by a program.
 #pragma once
 #include <cerrno>
 
