@@ -6,11 +6,12 @@
  * When it is loaded it opens the libraries that are installed beside it, in the builds that suit the processor, and passes calls
  * on to them. The routines are declared in the libraries' own headers, such as vblas.h. These it doesn't pass on:
  *
- *     vblas       products of bf16 numbers and of packed 8-bit integers, BlasGetNumThreads and its relatives
+ *     vblas       products of bf16 numbers and of packed 8-bit integers, BlasGetNumThreads and its relatives, cblas_xerbla
  *     transforms  scaled ones, plan_upsampling_2d, plan_with_nthreads_local, set_timelimit, version, mpi_local_size_..._transposed_ext,
  *                 mpi_..._wisdom, scal_profile_init and all entries for Fortran
  *
- * For them a program is linked with the library itself, named before -larx_rt: in the other order its plans can't be executed.
+ * For them a program is linked with the library itself, named before -larx_rt: in the other order its plans can't be executed. It finds
+ * transforms through -larx_rt only with ARX_FFT_TYPE=mpi in its environment.
  *
  * This header declares what the entry library itself has to offer: texts and formatted print in buffers of a known size,
  * messages, and what it found at start-up. */

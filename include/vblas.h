@@ -3,6 +3,9 @@
  * Every routine exists as a C entry (cblas_dgemm: arguments by value, complex scalars by pointer) and as a Fortran entry
  * (dgemm_: everything by reference). Matrices are column-major or, in the C entries, row-major.
  *
+ * A call with an illegal argument says so on standard output and changes nothing. The number that it names is the argument's place in the
+ * Fortran entry; row-major, it is that of the same product with A and B, m and n exchanged. A null matrix changes nothing, in silence.
+ *
  * Define VBLAS_NO_FORTRAN before this header to leave the Fortran entries out, if the program or another header declares them too. */
 #ifndef VBLAS_H
 #define VBLAS_H
@@ -17,8 +20,14 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-/* Another library's cblas.h has these too. */
-#if !defined(CBLAS_ENUM_DEFINED_H) && !defined(CBLAS_H)
+/* Another library's cblas.h has these too, and GSL's without the short names. Such a header comes before this one. */
+#if defined(__GSL_CBLAS_H__)
+typedef enum CBLAS_ORDER CBLAS_LAYOUT;
+typedef enum CBLAS_TRANSPOSE CBLAS_TRANSPOSE;
+typedef enum CBLAS_UPLO CBLAS_UPLO;
+typedef enum CBLAS_DIAG CBLAS_DIAG;
+typedef enum CBLAS_SIDE CBLAS_SIDE;
+#elif !defined(CBLAS_ENUM_DEFINED_H) && !defined(CBLAS_H)
 #define CBLAS_ENUM_DEFINED_H
 typedef enum CBLAS_LAYOUT { CblasRowMajor = 101, CblasColMajor = 102 } CBLAS_LAYOUT;
 typedef enum CBLAS_TRANSPOSE { CblasNoTrans = 111, CblasTrans = 112, CblasConjTrans = 113, CblasConjNoTrans = 114 } CBLAS_TRANSPOSE;
@@ -73,7 +82,8 @@ extern GemmTreeNode zgemmNNTreeSmallK[133], zgemmNNTreeSmallM[53], zgemmNNTreeSm
 /* ---- Level 1: vectors ----
  *
  * Element i of n is x[i * incx]. With a negative increment the vector is walked backwards, from its last element in memory;
- * with an increment of 0 it is one element n times. */
+ * with an increment of 0 it is one element n times. Only scal, asum, i?amax and i?amin want a positive one: without it they do nothing
+ * and return 0. */
 
 /* y = x */
 void cblas_scopy(int n, const float *x, int incx, float *y, int incy);
@@ -168,9 +178,8 @@ void cblas_drotmg(double *d1, double *d2, double *x1, double y1, double *param);
 /* ---- Level 2: matrices and vectors ----
  *
  * op(A) is A, A^T, A^H or conj(A). Column-major, element (i, j) of a full matrix is a[i + j * lda], and of a band matrix with ku
- * diagonals above the main one a[ku + i - j + j * lda]. A packed triangle holds its columns without gaps, in half the memory of a
- * full one, which is usually faster. Elements outside of a band or a triangle are neither read nor written, and a unit diagonal isn't
- * read. */
+ * diagonals above the main one a[ku + i - j + j * lda]. A packed triangle holds its columns without gaps: it takes half the
+ * memory of a full one, but more time. Elements outside of a band or a triangle are neither read nor written, nor is a unit diagonal. */
 
 /* y = alpha op(A) x + beta y for an m x n matrix A. The Fortran letters O, U, S and D are N, T, R and C with conj(x) for x. */
 void cblas_sgemv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, float alpha, const float *a, int lda, const float *x, int incx,
@@ -334,7 +343,7 @@ void cblas_zgemm3m(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE 
  *     hgemm, shgemm, chgemm, cshgemm   half precision (__fp16): 11 bits, numbers up to 65504. Twice as fast as sgemm and cgemm.
  *     bgemm, sbgemm, cbgemm, csbgemm   bf16, the upper half of a float: 8 bits, the range of floats. As fast as sgemm and cgemm.
  *
- * These speeds are those of products with about 64 rows and columns or more.
+ * These speeds are those of products with about 64 rows and columns or more. A pointer to _Float16 needs a cast.
  *
  * Products of halves are summed in half precision, up to 1024 of them, before they are added to C, also to a C of floats: beside a sum
  * of 2048 a 1 is lost, and a sum beyond 65504 is infinite. Those of bf16 numbers are summed in single precision. A bf16 C is rounded

@@ -7,12 +7,16 @@
  * A plan is null if the arguments make no sense or memory runs out. It is also null for no transforms at all, as on a process that has
  * no rows, and for negative strides.
  *
+ * One thread computes unless plan_with_nthreads is called. Any number of threads may make plans at once, and execute the same plan on
+ * arrays of their own, unless it is a distributed one.
+ *
  * The names below begin with arx_fft_ in double, arx_fftf_ in single and arx_ffth_ in half precision. Errors are those of a few
  * roundings, whatever the length. Single precision takes about half the time of double, half precision a third; but its spectra
  * end at 65504 too, other than those of the scaled transforms at the end.
  *
- * Fortran programs call them without an interface; a plan is an integer(8) there, and so are the functions that return one. They
- * name the arrays whenever they execute a plan (call arx_fft_execute_dft(plan, in, out)), or the compiler misses the changes. */
+ * Fortran programs call them without an interface; a plan is an integer(8) there, and so are the functions that return one. Lengths go
+ * from the last index to the first, so u(nx, ny) has ny, nx, and its spectrum is (nx/2 + 1, ny). Kinds are the numbers 0 to 10. The
+ * arrays are named whenever a plan is executed (call arx_fft_execute_dft(plan, in, out)), or the compiler misses the changes. */
 #ifndef VFFT_H
 #define VFFT_H
 
@@ -32,9 +36,8 @@ extern "C" {
  * any other flag it has no effect. */
 #define ARX_FFT_MEASURE 32u
 
-/* The kinds of transforms between real numbers. Applied one after the other, these give the data times a size: the two kinds of
- * halfcomplex data n, the Hartley transform twice n; REDFT00 twice 2(n-1) and RODFT00 twice 2(n+1); REDFT10 and REDFT01, RODFT10
- * and RODFT01, and the 11 kinds twice 2n. For a spectrum r2c is faster than any of them. */
+/* The kinds of transforms between real numbers. There and back they multiply the data by n (R2HC and HC2R, DHT and DHT), 2(n-1) (REDFT00
+ * and itself), 2(n+1) (RODFT00 and itself) or 2n (10 and 01, 11 and itself). For a spectrum r2c is faster than any of them. */
 typedef unsigned arx_fft_r2r_kind, arx_fftf_r2r_kind, arx_ffth_r2r_kind;
 enum {
     ARX_FFT_R2HC,    /* to half the spectrum of n reals, Re X[k] in place k and Im X[k] in place n-k */
@@ -119,7 +122,8 @@ int VFFTGetVersion(VersionRecord *record);
     PREFIX##plan PREFIX##plan_many_r2r(int rank, const int *n, int howmany, REAL *in, const int *inembed, int istride, int idist,     \
         REAL *out, const int *onembed, int ostride, int odist, const unsigned *kinds, unsigned flags);                                \
                                                                                                                                       \
-    /* Enlarges an image of n0 rows of n1 pixels to one of m0 x m1, shifted by fractions of its pixels. */                            \
+    /* Enlarges an image of n0 rows of n1 pixels to one of m0 x m1. Its pixel (i, j) is the old image at (i + shift0, j + shift1),    \
+     * counted in new pixels, times n0 n1 / (m0 m1). */                                                                               \
     PREFIX##plan PREFIX##plan_upsampling_2d(                                                                                          \
         int n0, int n1, int m0, int m1, REAL *in, REAL *out, unsigned flags, double shift0, double shift1);                           \
                                                                                                                                       \
