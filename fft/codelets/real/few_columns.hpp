@@ -34,11 +34,14 @@ template <int R, int Scale, class Pair, class Put> INLINE void put_chains_of_pai
                 Vector total;
                 unroll<half>([&](auto i) INLINED {
                     constexpr Leg<i + 1> j;
-                    const Vector both = pair(j), conjugates = pair(Leg<R - j>());
-                    if constexpr (number == 0) total = j == 1 ? both : add(total, both);
-                    unroll<n>([&](auto at) INLINED {
-                        using A = Angle<R, j, start + at>;
-                        chain[at] = fma<0>(j == 1 ? first : chain[at], A::negative ? conjugates : both, root[A::folded - 1]);
+                    registers<Vector, 2>([&](auto operand) INLINED {  // the pair and its conjugate
+                        operand[0] = pair(j);
+                        operand[1] = pair(Leg<R - j>());
+                        if constexpr (number == 0) total = j == 1 ? operand[0] : add(total, operand[0]);
+                        unroll<n>([&](auto at) INLINED {
+                            using A = Angle<R, j, start + at>;
+                            chain[at] = fma<0>(j == 1 ? first : chain[at], operand[A::negative], root[A::folded - 1]);
+                        });
                     });
                 });
                 if constexpr (number == 0) put(Output<0>(), add(first, Scale == 1 ? total : add(total, total)));

@@ -1,5 +1,5 @@
-/* reload LIBRARY: loads and unloads it 100 times and prints how many mappings that leaves behind. A C program: the C++
- * library, which never unloads, isn't there to hide anything. */
+/* reload LIBRARY: loads and unloads it 100 times and prints how many mappings that leaves behind, apart from those of the first time:
+ * a compiler may link the C++ library, which never unloads. */
 #include <dlfcn.h>
 #include <stdio.h>
 
@@ -15,11 +15,12 @@ static int mappings(void)
 int main(int argc, char** argv)
 {
     (void)argc;
-    const int before = mappings();
+    int before = 0;
     for (int i = 0; i < 100; ++i) {
         void* library = dlopen(argv[1], RTLD_NOW);
         if (!library) return puts(dlerror()), 1;
         dlclose(library);
+        if (i == 0) before = mappings();
     }
     printf("%d\n", mappings() - before);
     return 0;
