@@ -1,10 +1,15 @@
-// What solvers ask about whole numbers: their prime factors, and powers modulo a prime.
+// What is asked about whole numbers: whether a product is the size of an array, their prime factors, and powers modulo a prime.
 #pragma once
 #include <span>
 
 #include "fft/prec.hpp"
 
 namespace VFFT {
+
+// Lengths, strides and offsets are products of what callers give. This product is cut at a bound that no array reaches, so that
+// sums of a few products don't overflow.
+constexpr i64 too_far = i64(1) << 56;
+inline i64 multiply(i64 a, i64 b) { return __int128(a) * b < too_far ? a * b : too_far; }
 
 constexpr std::uint8_t primes_with_codelets[] = {2, 3, 5, 7, 11, 13, 17, 19, 23, 29, 31, 37};
 

@@ -6,6 +6,7 @@
 #include <type_traits>
 
 #include "fft/core/memory.hpp"
+#include "fft/core/numbers.hpp"
 
 namespace VFFT {
 
@@ -84,10 +85,6 @@ private:
 void fft_problem_set_dims(Problem& problem, int rank, const int* n, const int* inembed, i64 istride, const int* onembed, i64 ostride);
 void fft_problem_set_howmany(Problem& problem, i64 howmany, i64 idist, i64 odist);
 
-// Lengths, strides and offsets are products of what callers give. This product is cut at a bound that no array reaches, so that
-// sums of a few products don't overflow.
-constexpr i64 too_far = i64(1) << 56;
-inline i64 multiply(i64 a, i64 b) { return __int128(a) * b < too_far ? a * b : too_far; }
 bool fits_memory(const Problem& problem);
 
 // What the distributed layer adds to a plan.

@@ -1,6 +1,7 @@
 // The exported functions of the classic distributed transforms: local sizes, planning, execution, and their twins that take
 // Fortran communicators.
 #include <algorithm>
+#include <numeric>
 
 #include "fft/mpi/classic_plan.hpp"
 #include "include/vfft_mpi.h"
@@ -14,8 +15,8 @@ using Complex = VFFT_EXPORT(complex);
 
 bool mpi_check_local_size_args(int rank, const i64* n, i64 howmany, MPI_Comm comm)
 {
-    return n && rank >= 1 && rank <= max_rank && std::all_of(n, n + rank, [](i64 length) { return length >= 1; }) && howmany >= 1 && comm &&
-           comm != MPI_COMM_NULL;
+    if (!n || rank < 1 || rank > max_rank || *std::min_element(n, n + rank) < 1 || howmany < 1) return false;
+    return std::accumulate(n, n + rank, multiply(howmany, 1), multiply) < too_far && is_member(comm);
 }
 
 void set(i64* to, i64 value)
@@ -35,7 +36,7 @@ bool are_kinds(const unsigned* kinds, const i64* n, int rank)
 // One process that knows of a wrong argument has to say so to the others, unless it has no communicator for that.
 Plan plan_together(FftPlan* (*build)(const ClassicRequest&, bool), const ClassicRequest& r, bool is_valid)
 {
-    if (!r.comm || r.comm == MPI_COMM_NULL) return nullptr;
+    if (!is_member(r.comm)) return nullptr;
     is_valid = is_valid && mpi_check_local_size_args(r.rank, r.n, r.howmany, r.comm) && r.rank <= 3;
     return handle(or_give_up(r.comm, [&] { return build(r, is_valid); }));
 }
@@ -66,11 +67,12 @@ i64 NAME(local_size_many_transposed)(int rank, const i64* n, i64 howmany, i64 bl
     int processes, me;
     mpi_rank_size(&processes, &me, comm);
     const Slabs a = mpi_slab_blocks(n[0], block0, processes), b = mpi_slab_blocks(n[1], block1, processes);
+    const bool has_blocks = block0 > 0 || block1 > 0;
+    const i64 matrix = multiply(multiply(a.largest(), b.largest()), has_blocks ? std::max(a.last, b.last) + 1 : processes);
+    const i64 size = std::accumulate(n + 2, n + rank, multiply(matrix, howmany), multiply);
+    if (size >= too_far) return -1;
     set(local_n0, a.rows(me)), set(local_0_start, a.start(me));
     set(local_n1, b.rows(me)), set(local_1_start, b.start(me));
-    const bool has_blocks = block0 > 0 || block1 > 0;
-    i64 size = a.largest() * b.largest() * (has_blocks ? std::max(a.last, b.last) + 1 : processes) * howmany;
-    for (int d = 2; d < rank; ++d) size *= n[d];
     return size;
 }
 

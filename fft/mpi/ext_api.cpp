@@ -68,6 +68,7 @@ std::vector<FftMpiBox> gather(const FftMpiBox& box, MPI_Comm comm)
 Plan plan_boxes(Kind kind, const int* in_lo, const int* in_hi, const int* in_order, const int* out_lo, const int* out_hi,
     const int* out_order, const int* kinds, MPI_Comm comm, FftMpiExtOptions options)
 {
+    if (!is_member(comm)) return nullptr;
     if (!in_order) in_order = natural_order;
     if (!out_order) out_order = natural_order;
     const bool valid = is_permutation(in_order) && is_permutation(out_order) && in_lo && in_hi && out_lo && out_hi &&
@@ -107,7 +108,7 @@ bool is_divided_alike(int type, MPI_Comm comm)
 
 i64 find_local_box(const i64* n, MPI_Comm comm, int type, const int* order, i64* lo, i64* hi)
 {
-    if (!n || !lo || !hi || !is_permutation(order) || mpi_decomposition(type) == no_plan) return -1;
+    if (!is_member(comm) || !n || !lo || !hi || !is_permutation(order) || mpi_decomposition(type) == no_plan) return -1;
     if (std::any_of(n, n + 3, [](i64 length) { return length < 1 || length > std::numeric_limits<int>::max(); })) return -1;
     int me, grid[3];
     mpi_rank_size(nullptr, &me, comm);
@@ -115,12 +116,13 @@ i64 find_local_box(const i64* n, MPI_Comm comm, int type, const int* order, i64*
     const int sizes[3] = {int(n[0]), int(n[1]), int(n[2])}, axes[3] = {order[0], order[1], order[2]};
     const FftMpiBox box = mpi_pencil_box(sizes, axes, grid[1], me / grid[2], grid[2], me % grid[2]);
     for (int d = 0; d < 3; ++d) lo[d] = box.axis[d].lo, hi[d] = box.axis[d].hi;
-    return box.volume();
+    return box.volume() < too_far ? box.volume() : -1;
 }
 
 Plan plan_3d(
     Kind kind, int n0, int n1, int n2, const int* in_order, const int* out_order, const int* kinds, MPI_Comm comm, FftMpiExtOptions options)
 {
+    if (!is_member(comm)) return nullptr;
     if (!in_order) in_order = natural_order;
     if (!out_order) out_order = natural_order;
     const bool valid = n0 >= 1 && n1 >= 1 && n2 >= 1 && is_permutation(in_order) && is_permutation(out_order) &&
@@ -149,7 +151,7 @@ void execute(Plan handle, const Real* in, Real* out, unsigned normalize, int sig
     const FftMpiExtPlan* const plan = record(handle);
     if (!plan || normalize > 1 || (sign != -1 && sign != 1)) return;
     if ((!in && plan->in_box.volume() > 0) || (!out && plan->out_box.volume() > 0)) return;
-    mpi_execute_ext(*plan, in, out, sign, normalize);
+    or_give_up(plan->comm, [&] { mpi_execute_ext(*plan, in, out, sign, normalize); });
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "fft/mpi/ext_config.hpp"
 #include "fft/mpi/transpose_local.hpp"
@@ -21,11 +22,29 @@ bool meet(const FftMpiBox& a, const FftMpiBox& b, Range (&common)[3])
     return true;
 }
 
+// Whether every element of a box is in one of the others, which may overlap. What the first of them leaves over is cut into boxes again.
+bool is_covered(const FftMpiBox& box, std::span<const FftMpiBox> others)
+{
+    Range common[3];
+    if (box.volume() == 0) return true;
+    while (!others.empty() && !meet(box, others.front(), common)) others = others.subspan(1);
+    if (others.empty()) return false;
+    FftMpiBox rest = box;
+    for (int d = 0; d < 3; ++d) {
+        for (const Range beside : {Range{rest.axis[d].lo, common[d].lo - 1}, Range{common[d].hi + 1, rest.axis[d].hi}}) {
+            rest.axis[d] = beside;
+            if (!is_covered(rest, others.subspan(1))) return false;
+        }
+        rest.axis[d] = common[d];
+    }
+    return true;
+}
+
 // A block as it lies in `whole`, an array of this process; `order` is the sender's.
 FftBlock describe_block(int peer, const Range (&common)[3], const int (&order)[3], const FftMpiBox& whole, int width)
 {
     i64 stride[3] = {}, step = width;  // by axis
-    for (const int axis : whole.order) stride[axis] = step, step *= whole.axis[axis].size();
+    for (const int axis : whole.order) stride[axis] = step, step = multiply(step, whole.axis[axis].size());
     FftBlock block{};
     block.peer = peer;
     for (int place = 0; place < 3; ++place) {
@@ -65,7 +84,7 @@ bool place_blocks(std::vector<FftBlock>& blocks, int width)
 {
     i64 displ = 0;
     for (FftBlock& block : blocks) {
-        const i64 count = width * block.n[0] * block.n[1] * block.n[2];
+        const i64 count = multiply(multiply(width * block.n[0], block.n[1]), block.n[2]);
         if (displ + count > largest_message) return false;
         block.displ = int(displ), block.count = int(count);
         displ += count;
@@ -150,13 +169,16 @@ FftExchangePlan::FftExchangePlan(MPI_Comm comm, const FftMpiBox& from, const Fft
     for (FftMpiBox& box : cut) box.axis[tile.axis] = mpi_block_range(box.axis[tile.axis], tile.part, tile.parts);
     std::vector<FftMpiBox> boxes(2 * processes);
     MPI_Allgather(cut, sizeof cut, MPI_BYTE, boxes.data(), sizeof cut, MPI_BYTE, comm);
+    std::vector<FftMpiBox> sources;
     for (int i = 1; i <= processes; ++i) {  // the neighbours first, so that not everybody starts with process 0
         const int peer = (me + i) % processes;
         Range common[3];
         if (meet(cut[0], boxes[2 * peer + 1], common)) send.push_back(describe_block(peer, common, from.order, from, width));
-        if (meet(cut[1], boxes[2 * peer], common)) receive.push_back(describe_block(peer, common, boxes[2 * peer].order, to, width));
+        if (!meet(cut[1], boxes[2 * peer], common)) continue;
+        receive.push_back(describe_block(peer, common, boxes[2 * peer].order, to, width));
+        sources.push_back(boxes[2 * peer]);
     }
-    possible = everywhere(comm, place_blocks(send, width) && place_blocks(receive, width));
+    possible = everywhere(comm, place_blocks(send, width) && place_blocks(receive, width) && is_covered(cut[1], sources));
     planes_contiguous = everywhere(comm, rows_make_planes(send) && rows_make_planes(receive));
     schedule.resize(processes);
     mpi_pairwise_schedule(schedule.data(), me, processes);

@@ -3,7 +3,7 @@
 // The classic transforms cut the first dimension into slabs of whole rows, one slab per process in rank order. The extended
 // ones cut any of three dimensions into ranges, which makes boxes.
 #pragma once
-#include "fft/prec.hpp"
+#include "fft/core/numbers.hpp"
 
 namespace VFFT {
 
@@ -44,7 +44,7 @@ struct FftMpiBox {
     int order[3];
 
     i64 size(int place) const { return axis[order[place]].size(); }
-    i64 volume() const { return size(0) * size(1) * size(2); }
+    i64 volume() const { return multiply(multiply(size(0), size(1)), size(2)); }
     bool operator==(const FftMpiBox& other) const;
 };
 

@@ -21,6 +21,9 @@ inline void mpi_rank_size(int* size, int* rank, MPI_Comm comm)
     if (rank) MPI_Comm_rank(comm, rank);
 }
 
+// A process that isn't of a communicator has none. Nothing can be asked of it then.
+inline bool is_member(MPI_Comm comm) { return comm && comm != MPI_COMM_NULL; }
+
 // Whether something holds on all processes; collective.
 inline bool everywhere(MPI_Comm comm, bool here)
 {

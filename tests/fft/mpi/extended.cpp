@@ -409,6 +409,57 @@ TEST(Profile, ListsTheTimesAndTheirAverages)
     }
 }
 
+// What a process needs has to come from somewhere, and all have to name the axes in the same order. Boxes may overlap.
+TEST(Plans, AreNullForBoxesThatDoNotFit)
+{
+    if (processes() != 4) return;
+    const FftMpiExtOptions slab = {0, 0}, pencil = {0, 1};
+    const auto is_planned = [&](const int* in_lo, const int* in_hi, const int* out_lo, const int* out_hi, FftMpiExtOptions options) {
+        const Plan plan = MPI(plan_create)(0, in_lo, in_hi, nullptr, out_lo, out_hi, nullptr, MPI_COMM_WORLD, options);
+        VFFT_EXPORT(destroy_plan_ext)(plan);
+        return plan != nullptr;
+    };
+    const int first[3] = {0, 0, 2 * me()}, last[3] = {7, 7, 2 * me() + 1}, halo[3] = {7, 7, std::min(2 * me() + 2, 7)},
+              beyond[3] = {7, 7, 2 * me() + 2}, gap[3] = {7, 7 - (me() == 1), 2 * me() + 1};
+    for (const FftMpiExtOptions options : {slab, pencil}) {
+        EXPECT_TRUE(is_planned(first, last, first, last, options));
+        EXPECT_TRUE(is_planned(first, halo, first, halo, options));
+        EXPECT_FALSE(is_planned(first, last, first, beyond, options));
+        EXPECT_FALSE(is_planned(first, gap, first, last, options));
+        const int* const order = me() == 2 ? rotated : nullptr;
+        EXPECT_FALSE(MPI(plan_dft_3d_ext)(8, 8, 8, order, nullptr, MPI_COMM_WORLD, options));
+        EXPECT_FALSE(MPI(plan_create)(0, first, last, nullptr, first, last, order, MPI_COMM_WORLD, options));
+    }
+}
+
+TEST(Plans, AreNullOutsideOfTheCommunicatorAndForSizesBeyondAllMemory)
+{
+    i64 lo[3], hi[3];
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(8, 8, 8, nullptr, nullptr, MPI_COMM_NULL, {0, 1}));
+    EXPECT_FALSE(MPI(plan_create)(0, natural, natural, nullptr, natural, natural, nullptr, MPI_COMM_NULL, {0, 1}));
+    EXPECT_EQ(MPI(local_size_3d_ext)(8, 8, 8, MPI_COMM_NULL, 1, lo, hi), -1);
+    const i64 long_side = 1 << 22;
+    EXPECT_EQ(MPI(local_size_3d_ext)(long_side, long_side, long_side / 4, MPI_COMM_WORLD, 1, lo, hi), -1);
+    EXPECT_EQ(MPI(local_size_3d)(long_side, long_side, long_side / 4, MPI_COMM_WORLD, lo, hi), -1);
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(long_side, long_side, long_side / 4, nullptr, nullptr, MPI_COMM_WORLD, {0, 1}));
+    EXPECT_FALSE(MPI(plan_dft_3d)(long_side, long_side, long_side / 4, nullptr, nullptr, MPI_COMM_WORLD, -1, 0));
+}
+
+TEST(Plans, EndTheProgramWithATextWhereMemoryRunsOut)
+{
+    if (processes() == 1) return;
+    const Plan plan = MPI(plan_dft_3d_ext)(8, 8, 8, nullptr, nullptr, MPI_COMM_WORLD, {0, 1});
+    ASSERT_TRUE(plan);
+    std::vector<Real> data(2 * 8 * 8 * 8);
+    const kit::Output output = kit::capture([&] {
+        shims.memory = false;
+        EXPECT_THROW(MPI(forward_c2c)(plan, data.data(), data.data(), 0), Aborted);
+        shims.memory = true;
+    });
+    EXPECT_EQ(output.err, "Error on process with rank " + std::to_string(me()) + ": Allocation of internal buffer failed\n");
+    VFFT_EXPORT(destroy_plan_ext)(plan);
+}
+
 TEST(Plans, AreNullOnAllProcessesOrOnNone)
 {
     const int lo[3] = {0, 0, 0}, hi[3] = {3, 3, me() == 0 ? 3 : -1}, no_box[3] = {3, 3, -2}, twice[3] = {0, 0, 2};

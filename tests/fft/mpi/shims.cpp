@@ -3,8 +3,20 @@
 #include <mpi.h>
 
 #include <cstdio>
+#include <cstdlib>
+#include <new>
 
 Shims shims;
+
+void* operator new(std::size_t bytes)
+{
+    void* const memory = shims.memory ? std::malloc(bytes) : nullptr;
+    return memory ? memory : throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+
+int MPI_Abort(MPI_Comm, int) { throw Aborted(); }
 
 int processes()
 {

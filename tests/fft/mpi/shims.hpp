@@ -1,16 +1,20 @@
 // Stands between the transforms and MPI: makes every message that might block one that does, counts messages, and lets
-// the processes seem to run on several machines.
+// the processes seem to run on several machines, or to have no memory left.
 #pragma once
 #include <atomic>
 
 struct Shims {
     int machines = 1;
     bool threads = true;  // or as if MPI had been started without them
+    bool memory = true;   // or the next operator new throws
     int exchanges = 0;    // calls of MPI_Sendrecv with another process, and the length of the last one
     int length = 0;
     std::atomic<long> sent = 0;  // numbers that MPI_Isend took to other processes
 };
 extern Shims shims;
+
+struct Aborted {
+};  // thrown instead of ending all processes
 
 int processes();  // of the whole program, and the number of this one
 int me();
