@@ -14,9 +14,10 @@
  * roundings, whatever the length. Single precision takes about half the time of double, half precision a third; but its spectra
  * end at 65504 too, other than those of the scaled transforms at the end.
  *
- * Fortran programs call them without an interface; a plan is an integer(8) there, and so are the functions that return one. Lengths go
- * from the last index to the first, so u(nx, ny) has ny, nx, and its spectrum is (nx/2 + 1, ny). Kinds are the numbers 0 to 10. The
- * arrays are named whenever a plan is executed (call arx_fft_execute_dft(plan, in, out)), or the compiler misses the changes. */
+ * Fortran programs call them without an interface, all but the distributed ones; a plan is an integer(8) there, and so are the functions
+ * that return one. Lengths go from the last index to the first, so u(nx, ny) has ny, nx, and its spectrum is (nx/2 + 1, ny). Kinds are
+ * the numbers 0 to 10. The arrays are named whenever a plan is executed (call arx_fft_execute_dft(plan, in, out)), or the compiler misses
+ * the changes. */
 #ifndef VFFT_H
 #define VFFT_H
 

@@ -2,7 +2,7 @@
  *
  * The local_size functions tell every process which rows it holds and how many elements to allocate; that room serves as
  * input, output and for the exchange. All processes make a plan together, with the same arguments; a plan is null on all of
- * them or on none. There are two families:
+ * them or on none. Threads that plan or transform at the same time need a communicator each. There are two families:
  *
  *     arx_fft_mpi_plan_dft_3d and others       1 to 3 dimensions, of which the first is divided: no use for more processes than rows
  *     arx_fft_mpi_plan_dft_3d_ext and others   3 dimensions, divided along one or two of them, or into boxes of the caller's
@@ -19,7 +19,10 @@
  *     ptrdiff_t rows, first, size = arx_fft_mpi_local_size_2d(n0, n1 / 2 + 1, comm, &rows, &first);
  *     arx_fft_complex *out = malloc(size * sizeof *out);
  *     double *in = malloc(size * sizeof *out);
- *     arx_fft_plan plan = arx_fft_mpi_plan_dft_r2c_2d(n0, n1, in, out, comm, 0); */
+ *     arx_fft_plan plan = arx_fft_mpi_plan_dft_r2c_2d(n0, n1, in, out, comm, 0);
+ *
+ * Fortran programs need an interface (bind(C)) for each distributed function that they call: examples/layers.f90 shows some. Those that
+ * take a communicator have names with _f03 at the end. The second family has none for Fortran: make such plans in a function in C. */
 #ifndef VFFT_MPI_H
 #define VFFT_MPI_H
 
@@ -37,7 +40,9 @@ extern "C" {
 #define ARX_FFT_MPI_SCRAMBLED_IN 0x08000000u  /* one dimension: skip the first exchange, */
 #define ARX_FFT_MPI_SCRAMBLED_OUT 0x10000000u /* or the last; the two fit together */
 #define ARX_FFT_MPI_TRANSPOSED_IN 0x20000000u /* more dimensions: the first two have changed places, */
-#define ARX_FFT_MPI_TRANSPOSED_OUT 0x40000000u /* but not on the real side of r2c and c2r in 2 dimensions */
+#define ARX_FFT_MPI_TRANSPOSED_OUT 0x40000000u
+/* In 2 dimensions the real side can't be transposed: r2c takes no TRANSPOSED_IN, and c2r takes TRANSPOSED_OUT only beside TRANSPOSED_IN,
+ * where it has no effect. */
 
 /* Blocks are rows per process of the first dimension, and of the second one in the transposed layout; 0 divides evenly.
  * Where a name ends in f03, the communicator is a Fortran handle. */
@@ -121,7 +126,8 @@ extern "C" {
  * are transformed. MPI must provide MPI_THREAD_MULTIPLE, and a process holds fewer than 2^31 real numbers.
  *
  * Bounds and sizes are given axis by axis, the last index included; an order lists the axes from the contiguous one to the
- * slowest, and null stands for 0, 1, 2. Real data have no padding, and of their spectrum axis 0 is stored by half:
+ * slowest, and null stands for 0, 1, 2: here the first axis lies contiguous, not the last. Orders are the same on all processes. Boxes may
+ * overlap, but have to cover the array. Real data have no padding, and of their spectrum axis 0 is stored by half:
  *
  *     const int order[3] = {2, 0, 1};
  *     reals = arx_fft_mpi_local_size_3d_ext(n0, n1, n2, comm, 1, lo, hi);
@@ -130,7 +136,8 @@ extern "C" {
  *     back = arx_fft_mpi_plan_dft_c2r_3d_ext(n0, n1, n2, order, NULL, comm, (FftMpiExtOptions){0, 1});
  *
  * This order leaves a spectrum where it is computed, which saves an exchange in each direction. Slabs are for no more processes than an
- * axis has planes, pencils for more: best a number with two similar factors.
+ * axis has planes, pencils for more: best a number with two similar factors. Small data on many processes are faster in pencils, too: of
+ * 1,000 processes each sends 63 messages instead of 1,998.
  *
  * A complex plan does both directions. The first kind of an r2r transform is that of the axis which in_order names first, and so on. */
 typedef struct FftMpiExtOptions {
