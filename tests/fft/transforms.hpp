@@ -43,6 +43,8 @@ using Values = std::vector<Value>;
         static constexpr auto execute_dft = PREFIX##execute_dft;                                     \
         static constexpr auto destroy_plan = PREFIX##destroy_plan;                                   \
         static constexpr auto plan_with_nthreads = PREFIX##plan_with_nthreads;                       \
+        static constexpr auto set_timelimit = PREFIX##set_timelimit;                                 \
+        static constexpr auto cleanup = PREFIX##cleanup;                                             \
     };
 FFT_PRECISION(Double, arx_fft_, double, 1e-15)
 FFT_PRECISION(Single, arx_fftf_, float, 5e-7)

@@ -24,19 +24,23 @@ TEST(Rotation, TurnsTwoNumbersIntoOne)
     };
     for (const auto& t : cases) {
         SCOPED_TRACE(testing::Message() << t.a << ", " << t.b);
-        double a = t.a, b = t.b, c, s;
-        cblas_drotg(&a, &b, &c, &s);
-        EXPECT_DOUBLE_EQ(a, t.r);
-        EXPECT_DOUBLE_EQ(b, t.z);
-        EXPECT_DOUBLE_EQ(c, t.c);
-        EXPECT_DOUBLE_EQ(s, t.s);
+        for (const auto rotg : {cblas_drotg, drotg_}) {
+            double a = t.a, b = t.b, c, s;
+            rotg(&a, &b, &c, &s);
+            EXPECT_DOUBLE_EQ(a, t.r);
+            EXPECT_DOUBLE_EQ(b, t.z);
+            EXPECT_DOUBLE_EQ(c, t.c);
+            EXPECT_DOUBLE_EQ(s, t.s);
+        }
         if (t.a > 1e38) continue;
-        float fa = t.a, fb = t.b, fc, fs;
-        srotg_(&fa, &fb, &fc, &fs);
-        EXPECT_FLOAT_EQ(fa, t.r);
-        EXPECT_FLOAT_EQ(fb, t.z);
-        EXPECT_FLOAT_EQ(fc, t.c);
-        EXPECT_FLOAT_EQ(fs, t.s);
+        for (const auto rotg : {cblas_srotg, srotg_}) {
+            float a = t.a, b = t.b, c, s;
+            rotg(&a, &b, &c, &s);
+            EXPECT_FLOAT_EQ(a, t.r);
+            EXPECT_FLOAT_EQ(b, t.z);
+            EXPECT_FLOAT_EQ(c, t.c);
+            EXPECT_FLOAT_EQ(s, t.s);
+        }
     }
 }
 

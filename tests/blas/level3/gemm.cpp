@@ -92,7 +92,7 @@ TYPED_TEST(GemmOf, IsExactWithFewRowsOrColumns)
     using T = typename TypeParam::Number;
     for (int few = 1; few <= 33; ++few)
         for (const bool across : {false, true}) {
-            const Product<TypeParam> product{across ? few : 37, across ? 37 : few, few <= 7 ? 64 * few + 1 : few, -1, few % 2 ? T(2) : T()};
+            const Product<TypeParam> product{across ? few : 38, across ? 38 : few, few <= 7 ? 64 * few + 1 : few, -1, few % 2 ? T(2) : T()};
             for (const char op_a : {'N', 'C'})
                 for (const char op_b : {'N', 'T'})
                     EXPECT_EQ(product.failures("gemm", op_a, op_b, ways[few % 3]), 0)

@@ -128,6 +128,7 @@ TYPED_TEST(Planning, MembersOfAMeasuredBatchAreAlike)
             Array<A> in(transform->room), out(transform->room);
             const auto plan = transform->plan(in, out, ARX_FFT_MEASURE);
             ASSERT_TRUE(plan);
+            A::cleanup();  // leaves plans as they are
             const auto numbers = reinterpret_cast<typename A::Real*>(in.data());
             for (int i = 0; i < n * howmany; ++i) {
                 const int place = i % n * transform->in_stride + i / n * transform->in_distance;
@@ -147,15 +148,15 @@ TYPED_TEST(Planning, MembersOfAMeasuredBatchAreAlike)
 }
 
 // As the time of the processor says, whatever else the machine does.
-TEST(Measuring, KeepsToItsTime)
+TYPED_TEST(Planning, MeasuringKeepsToItsTime)
 {
     const auto time = [](unsigned flags) {
         const auto start = std::clock();
-        Transform<Double>{{720720}, 1, 1, 1, 1, 1, 720720}.run(flags);
+        Transform<TypeParam>{{720720}, 1, 1, 1, 1, 1, 720720}.run(flags);
         return std::clock() - start;
     };
-    arx_fft_set_timelimit(1e-6);
-    arx_fft_set_timelimit(-1);
+    TypeParam::set_timelimit(1e-6);
+    TypeParam::set_timelimit(-1);
     EXPECT_LT(time(ARX_FFT_MEASURE), 12 * time(0));  // 4 or 5 times as much; without a limit at least 20 times
-    arx_fft_set_timelimit(0);
+    TypeParam::set_timelimit(0);
 }

@@ -5,8 +5,15 @@
 extern "C" {
 #endif
 
-/* Of another cblas.h, which must come first. */
-#ifndef VBLAS_H
+/* Of another cblas.h, which must come first. Some have no short names. */
+#if defined OLD_FIRST
+#define __GSL_CBLAS_H__
+enum CBLAS_ORDER { CblasRowMajor = 101, CblasColMajor = 102 };
+enum CBLAS_TRANSPOSE { CblasNoTrans = 111, CblasTrans = 112, CblasConjTrans = 113 };
+enum CBLAS_UPLO { CblasUpper = 121, CblasLower = 122 };
+enum CBLAS_DIAG { CblasNonUnit = 131, CblasUnit = 132 };
+enum CBLAS_SIDE { CblasLeft = 141, CblasRight = 142 };
+#elif !defined VBLAS_H
 #define CBLAS_H
 typedef enum CBLAS_LAYOUT { CblasRowMajor = 101, CblasColMajor = 102 } CBLAS_LAYOUT;
 typedef enum CBLAS_TRANSPOSE { CblasNoTrans = 111, CblasTrans = 112, CblasConjTrans = 113 } CBLAS_TRANSPOSE;
@@ -16,7 +23,7 @@ typedef enum CBLAS_SIDE { CblasLeft = 141, CblasRight = 142 } CBLAS_SIDE;
 #define CBLAS_ORDER CBLAS_LAYOUT
 #endif
 size_t cblas_idamax(const int n, const double *x, const int incx);
-void cblas_dgemv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, const int m, const int n, const double alpha, const double *a, const int lda,
+void cblas_dgemv(enum CBLAS_ORDER layout, enum CBLAS_TRANSPOSE trans, const int m, const int n, const double alpha, const double *a, const int lda,
     const double *x, const int incx, const double beta, double *y, const int incy);
 
 /* Of LAPACK, which has this routine as well. */
