@@ -1,5 +1,6 @@
-/* Lists the blocks of instructions that an emulated AArch64 program executes, with their machine code: a plugin for qemu-aarch64
- * (plugin interface version 1), built and loaded by counting.py. Writes lines "COUNT ADDRESS FUNCTION WORD..." to $BLOCKS_OUT. */
+/* Lists the blocks of instructions that an emulated AArch64 program executes between two marks, with their machine code: a plugin for
+ * qemu-aarch64 (plugin interface version 1), built and loaded by counting.py. Marks are calls of benchmark_mark(). For every two of them,
+ * writes lines "COUNT ADDRESS FUNCTION WORD..." and an empty one to $BLOCKS_OUT. */
 #include <stdint.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -17,10 +18,9 @@ extern uint64_t qemu_plugin_insn_vaddr(const struct qemu_plugin_insn* insn);
 extern const char* qemu_plugin_insn_symbol(const struct qemu_plugin_insn* insn);
 extern void qemu_plugin_register_vcpu_tb_exec_inline(struct qemu_plugin_tb* block, int op, void* to, uint64_t value);
 extern void qemu_plugin_register_vcpu_tb_trans_cb(qemu_plugin_id_t id, void (*call)(qemu_plugin_id_t, struct qemu_plugin_tb*));
-extern void qemu_plugin_register_atexit_cb(qemu_plugin_id_t id, void (*call)(qemu_plugin_id_t, void*), void* arg);
+extern void qemu_plugin_register_vcpu_tb_exec_cb(struct qemu_plugin_tb* block, void (*call)(unsigned, void*), int flags, void* arg);
 
-#define SHOWN __attribute__((visibility("default")))
-SHOWN int qemu_plugin_version = 1;
+int qemu_plugin_version = 1;
 
 static struct block {
     struct block* next;
@@ -28,7 +28,23 @@ static struct block {
     char* function;
     size_t length;
     uint32_t word[];
-}* blocks;
+} * blocks;
+
+static void mark(unsigned cpu, void* arg)
+{
+    (void)cpu, (void)arg;
+    static FILE* out;
+    static int counting;
+    if (!out && !(out = fopen(getenv("BLOCKS_OUT"), "w"))) abort();
+    for (struct block* b = blocks; b; b->count = 0, b = b->next) {
+        if (!b->count || !counting) continue;
+        fprintf(out, "%llu %llu %s", (unsigned long long)b->count, (unsigned long long)b->address, b->function);
+        for (size_t i = 0; i < b->length; ++i) fprintf(out, " %08x", b->word[i]);
+        fputc('\n', out);
+    }
+    if (counting) fputc('\n', out), fflush(out);
+    counting = !counting;
+}
 
 static void add_block(qemu_plugin_id_t id, struct qemu_plugin_tb* translated)
 {
@@ -44,28 +60,13 @@ static void add_block(qemu_plugin_id_t id, struct qemu_plugin_tb* translated)
         memcpy(&b->word[i], qemu_plugin_insn_data(qemu_plugin_tb_get_insn(translated, i)), sizeof(uint32_t));
     b->next = blocks;
     blocks = b;
+    if (!strcmp(b->function, "benchmark_mark")) qemu_plugin_register_vcpu_tb_exec_cb(translated, mark, 0, NULL);
     qemu_plugin_register_vcpu_tb_exec_inline(translated, INLINE_ADD_U64, &b->count, 1);
 }
 
-static void report(qemu_plugin_id_t id, void* arg)
-{
-    (void)id, (void)arg;
-    const char* const path = getenv("BLOCKS_OUT");
-    FILE* const out = path ? fopen(path, "w") : NULL;
-    if (!out) return;
-    for (const struct block* b = blocks; b; b = b->next) {
-        if (!b->count) continue;
-        fprintf(out, "%llu %llu %s", (unsigned long long)b->count, (unsigned long long)b->address, b->function);
-        for (size_t i = 0; i < b->length; ++i) fprintf(out, " %08x", b->word[i]);
-        fputc('\n', out);
-    }
-    fclose(out);
-}
-
-SHOWN int qemu_plugin_install(qemu_plugin_id_t id, const void* info, int argc, char** argv)
+int qemu_plugin_install(qemu_plugin_id_t id, const void* info, int argc, char** argv)
 {
     (void)info, (void)argc, (void)argv;
     qemu_plugin_register_vcpu_tb_trans_cb(id, add_block);
-    qemu_plugin_register_atexit_cb(id, report, NULL);
     return 0;
 }

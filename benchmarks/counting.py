@@ -1,9 +1,9 @@
 """What a call of a benchmark executes, and about how many cycles that takes on processors that nobody has at hand.
 
-A program of the benchmarks runs twice under emulation, with a few calls more the second time; the difference is theirs. Every block of
-instructions is then scheduled by llvm-mca's model of a processor as if it followed itself. Misses of caches and branches are not in
-it: it judges inner loops for data in the first cache. The models also let a complex multiply-add wait for the whole one before it,
-where real processors forward the sum earlier."""
+A program of the benchmarks runs under emulation and marks where each call begins and ends. Every block of instructions in between is then
+scheduled by llvm-mca's model of a processor as if it followed itself. Misses of caches and branches are not in it: it judges inner loops
+for data in the first cache. The models also let a complex multiply-add wait for the whole one before it, where real processors forward
+the sum earlier."""
 import collections
 import os
 import re
@@ -13,7 +13,6 @@ import sys
 import tempfile
 
 BITS = {"neoverse-v1": 256, "neoverse-v2": 128, "neoverse-n2": 128, "a64fx": 512}  # of a vector, on the processors with models
-FEW, MANY = 2, 6  # calls
 here = os.path.dirname(os.path.abspath(__file__))
 
 # Instructions by the top-level encoding groups of the instruction set.
@@ -89,24 +88,20 @@ class Program:
         self.path = f"{self.build}/benchmarks/benchmark_{library}"
         self.plugin = f"{self.build}/benchmarks/blocks.so"
         if not os.path.exists(self.plugin) or os.path.getmtime(self.plugin) < os.path.getmtime(f"{here}/blocks.c"):
-            run("cc", "-O2", "-shared", "-fPIC", "-fvisibility=hidden", "-o", self.plugin, f"{here}/blocks.c")
+            run("cc", "-O2", "-shared", "-fPIC", "-o", self.plugin, f"{here}/blocks.c")
 
     def cases(self):
         return set(run("qemu-aarch64", "-L", self.tree, self.path, "--benchmark_list_tests").split())
 
-    def blocks(self, case, bits):
-        """How often a call executes each block, (function, words), and how many steps it makes."""
-        counts = collections.Counter()
-        for calls, sign in ((FEW, -1), (MANY, 1)):
-            with tempfile.NamedTemporaryFile("r") as out:
-                matrix = int(os.environ.get("MATRIX_BITS", 256))  # of the matrix unit, which has a use from 512 on
-                processor = f"max,sve-default-vector-length={bits // 8},sme-default-vector-length={matrix // 8}"
-                environment = dict(os.environ, BLOCKS_OUT=out.name, QEMU_CPU=processor)
-                emulator = ("qemu-aarch64", "-L", self.tree, "-plugin", self.plugin)
-                steps = float(run(*emulator, self.path, f"--calls={calls}", case, env=environment))
-                for block, count in whole_blocks(out).items():
-                    counts[block] += sign * count
-        return {block: count / (MANY - FEW) for block, count in counts.items() if count > 0}, steps
+    def count(self, calls, bits):
+        """How often each call executes each block, (function, words), and how many steps it makes."""
+        with tempfile.NamedTemporaryFile("r") as out:
+            matrix = int(os.environ.get("MATRIX_BITS", 256))  # of the matrix unit, which has a use from 512 on
+            processor = f"max,sve-default-vector-length={bits // 8},sme-default-vector-length={matrix // 8}"
+            steps = run("qemu-aarch64", "-L", self.tree, "-plugin", self.plugin, self.path, "--count", *calls,
+                        env=dict(os.environ, BLOCKS_OUT=out.name, QEMU_CPU=processor)).split()
+            parts = out.read().split("\n\n")
+        return [(whole_blocks(part.splitlines()), float(each)) for part, each in zip(parts, steps)]
 
 
 UNKNOWN = re.compile(r"(svc|mrs|msr|dmb|isb|brk|udf|ret|blr?|br|cas\w*|swp\w*|ld(add|clr|set)\w*)\b")  # to the models
@@ -126,14 +121,15 @@ def scheduled(line):
     return [store + "]", move] if after else [move, store + "]"]
 
 
-def schedule(blocks, processor):
-    """The cycles of each block."""
+def schedule(counted, processor):
+    """The cycles of each block of some calls, by its words."""
     iterations = 60
-    data = "".join(" ".join(f"0x{word[i:i + 2]}" for i in (6, 4, 2, 0)) + "\n" for _, words in blocks for word in words)
+    blocks = list(dict.fromkeys(words for executed, _ in counted for _, words in executed))
+    data = "".join(" ".join(f"0x{word[i:i + 2]}" for i in (6, 4, 2, 0)) + "\n" for words in blocks for word in words)
     text = run(tool("llvm-mc"), "--disassemble", "-triple=aarch64", "-mattr=+all", input=data)
     lines = iter([line.strip() for line in text.splitlines() if line.strip() and not line.strip().startswith(".text")])
     source = []
-    for i, (_, words) in enumerate(blocks):
+    for i, words in enumerate(blocks):
         body = [next(lines) for _ in words]
         known = [part for line in body for part in scheduled(line)]
         source += [f"# LLVM-MCA-BEGIN {i}", *(known or ["nop"]), "# LLVM-MCA-END"]
@@ -141,4 +137,10 @@ def schedule(blocks, processor):
     out = run(tool("llvm-mca"), "-mtriple=aarch64", f"-mcpu={processor}", "-mattr=+all", f"-iterations={iterations}", *options,
               input="\n".join(source))
     cycles = [int(total) / iterations for total in re.findall(r"Total Cycles:\s+(\d+)", out)]
-    return cycles if len(cycles) == len(blocks) else sys.exit("llvm-mca has left out a block")
+    return dict(zip(blocks, cycles)) if len(cycles) == len(blocks) else sys.exit("llvm-mca has left out a block")
+
+
+def cost(blocks, cycles={}):
+    """The cycles and instructions of a call."""
+    rows = [(count * cycles.get(words, 0), count * len(words)) for (_, words), count in blocks.items()]
+    return [sum(column) for column in zip(*rows)]

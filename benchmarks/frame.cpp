@@ -1,60 +1,72 @@
-//     PROGRAM [options of Google Benchmark]      times every routine and prints floating-point operations per second
-//     PROGRAM --calls=COUNT ROUTINE/SIZE         calls one of them COUNT times, prints the steps of a call and does nothing else
+//     PROGRAM [CALL...] [options of Google Benchmark]    times calls, or the usual ones, and prints floating-point operations per second
+//     PROGRAM --count CALL...                            has blocks.c count what each executes, and prints its steps
 #include "benchmarks/frame.hpp"
 
 #include <benchmark/benchmark.h>
 
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
+
+// Begins or ends what is counted: blocks.c watches for it.
+extern "C" [[gnu::noipa]] void benchmark_mark() {}
 
 namespace bench {
+
+void refuse(const std::string& what)
+{
+    std::fprintf(stderr, "there is no %s; --benchmark_list_tests shows usual calls\n", what.c_str());
+    std::exit(1);
+}
+
 namespace {
 
-std::vector<Routine>& routines()
+// The routine is the longest one with which the name begins; options follow it.
+Call prepare(const std::string& name)
 {
-    static std::vector<Routine> list;
-    return list;
+    const auto slash = name.find('/');
+    if (slash == name.npos) refuse("size in " + name);
+    Wish wish;
+    for (auto before = slash; before < name.size(); before = name.find('x', before + 1)) wish.sizes.push_back(std::atoi(&name[before + 1]));
+    for (auto end = slash; end != name.npos && end; end = name.rfind('_', end - 1)) {
+        const auto found = routines.find(name.substr(0, end));
+        if (found == routines.end()) continue;
+        if (end < slash) wish.options = name.substr(end + 1, slash - end - 1);
+        return found->second.prepare(wish);
+    }
+    refuse("routine for " + name);
 }
 
-std::string case_name(const Routine& routine, int size) { return routine.name + "/" + std::to_string(size); }
-
-void time_calls(benchmark::State& state, const Routine& routine, int size)
+// What only a first call does isn't counted.
+void count(const std::string& name)
 {
-    const auto call = routine.prepare(size);
-    for (auto _ : state) call();
-    state.counters["FLOP"] = {routine.work(size).flops, benchmark::Counter::kIsIterationInvariantRate};
+    const Call call = prepare(name);
+    call.run();
+    benchmark_mark();
+    call.run();
+    benchmark_mark();
+    std::printf("%.1f\n", call.steps);
 }
 
-int call_only(const std::string& name, int count)
+void time_calls(benchmark::State& state, const std::string& name)
 {
-    for (const Routine& routine : routines())
-        for (const int size : routine.sizes) {
-            if (case_name(routine, size) != name) continue;
-            const auto call = routine.prepare(size);
-            for (int i = 0; i < count; ++i) call();
-            std::printf("%.0f\n", routine.work(size).steps);
-            return 0;
-        }
-    std::fprintf(stderr, "no routine and size called %s\n", name.c_str());
-    return 1;
+    const Call call = prepare(name);
+    for (auto _ : state) call.run();
+    state.counters["FLOP"] = {call.flops, benchmark::Counter::kIsIterationInvariantRate};
 }
 
 }  // namespace
-
-Listed::Listed(Routine routine) { routines().push_back(std::move(routine)); }
-
 }  // namespace bench
 
 int main(int argc, char** argv)
 {
     using namespace bench;
-    if (argc == 3 && !std::strncmp(argv[1], "--calls=", 8)) return call_only(argv[2], std::atoi(argv[1] + 8));
-    for (const Routine& routine : routines())
-        for (const int size : routine.sizes)
-            benchmark::RegisterBenchmark(
-                case_name(routine, size).c_str(), [&routine, size](benchmark::State& state) { time_calls(state, routine, size); });
     benchmark::Initialize(&argc, argv);
-    if (benchmark::ReportUnrecognizedArguments(argc, argv)) return 1;
+    std::vector<std::string> calls(argv + 1, argv + argc);
+    if (!calls.empty() && calls[0] == "--count") return std::for_each(calls.begin() + 1, calls.end(), count), 0;
+    if (calls.empty())
+        for (const auto& [name, routine] : routines)
+            for (const std::string& call : routine.usual) calls.push_back(name + call);
+    for (const std::string& name : calls)
+        benchmark::RegisterBenchmark(name.c_str(), [=](benchmark::State& state) { time_calls(state, name); });
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -1,4 +1,5 @@
-// Transforms: a plan is made beforehand, and a call executes it. Steps are the points of all transforms.
+// Transforms: a plan is made beforehand, and a call executes it, or with _planning makes it and destroys it. Sizes are the lengths, and how
+// many there are in a batch (128). Steps are the points of all.
 #include <cmath>
 #include <cstring>
 #include <memory>
@@ -8,80 +9,92 @@
 
 namespace {
 
-// How the transforms of a benchmark of size n lie: howmany of rank dimensions, each n long.
+// How the transforms of a call lie. In rows, those of half spectra are shorter.
 struct Layout {
-    int rank, howmany, stride, distance;
+    std::vector<int> lengths;
+    int howmany = 1, stride = 1, distance = 1, spectrum = 1;
 };
-Layout single(int) { return {1, 1, 1, 1}; }
-Layout strided(int) { return {1, 1, 16, 1}; }
-Layout rows(int n) { return {1, 128, 1, n}; }
-Layout columns(int) { return {1, 128, 128, 1}; }
-Layout square(int) { return {2, 1, 1, 1}; }
-Layout cube(int) { return {3, 1, 1, 1}; }
 
-// A plan from one array to another; `operations` is the factor before points log2(points).
-template <class Plan> bench::Routine routine(const char* name, std::vector<int> sizes, double operations, Layout (*layout)(int),
-    Plan (*plan_many)(Layout, const int* lengths, void* in, void* out), void (*execute)(Plan), void (*destroy)(Plan))
+Layout layout_of(const bench::Wish& wish)
 {
-    const auto points = [=](int n) { return layout(n).howmany * std::pow(n, layout(n).rank); };
-    return {name, std::move(sizes),
-        [=](double n) {
-            return bench::Work{operations * points(n) * layout(n).rank * std::log2(n), points(n)};
-        },
-        [=](int n) {
-            const auto [rank, howmany, stride, distance] = layout(n);
-            const int lengths[] = {n, n, n};  // as many as the rank says
-            const std::size_t room = (std::pow(n, rank) - 1) * stride + (howmany - 1) * double(distance) + 1;
-            const std::shared_ptr<double[]> in(new double[2 * room]), out(new double[2 * room]());
-            // Small positive numbers in every precision: real members that are zero would not share a transform.
-            std::memset(in.get(), 0x3c, 2 * room * sizeof(double));
-            const std::shared_ptr<std::remove_pointer_t<Plan>> plan(plan_many(layout(n), lengths, in.get(), out.get()), destroy);
-            return [execute, plan, in, out] { execute(plan.get()); };
-        }};
+    const int n = wish.size(0, 1), second = wish.size(1, n), howmany = wish.size(1, 128);
+    if (wish.options == "" || wish.options == "planning") return {{n}};
+    if (wish.options == "strided") return {{n}, 1, 16};
+    if (wish.options == "rows") return {{n}, howmany, 1, n, n / 2 + 1};
+    if (wish.options == "columns") return {{n}, howmany, howmany};
+    if (wish.options == "2d") return {{n, second}};
+    if (wish.options == "3d") return {{n, second, wish.size(2, second)}};
+    bench::refuse("layout " + wish.options);
 }
 
-}  // namespace
+// One for each dimension.
+struct Kinds {
+    unsigned kinds[3];
+    operator const unsigned*() const { return kinds; }
+};
 
-// What follows the layout are the last arguments of the function that plans.
-#define TRANSFORM(name, PREFIX, kind, In, Out, operations, sizes, layout, ...)                                                 \
-    static const bench::Listed name(routine<PREFIX##plan>(                                                                     \
-        #name, std::vector<int> sizes, operations, layout,                                                                     \
-        [](Layout all, const int* n, void* in, void* out) {                                                                    \
-            return PREFIX##plan_many_##kind(all.rank, n, all.howmany, static_cast<In*>(in), nullptr, all.stride, all.distance, \
-                static_cast<Out*>(out), nullptr, all.stride, all.distance, __VA_ARGS__);                                       \
-        },                                                                                                                     \
-        PREFIX##execute, PREFIX##destroy_plan));
-#define COMPLEX(name, PREFIX, sizes, layout) TRANSFORM(name, PREFIX, dft, PREFIX##complex, PREFIX##complex, 5, sizes, layout, -1, 0)
-#define REAL(name, PREFIX, Real, sizes, layout)                                          \
-    TRANSFORM(name##_r2c, PREFIX, dft_r2c, Real, PREFIX##complex, 2.5, sizes, layout, 0) \
-    TRANSFORM(name##_c2r, PREFIX, dft_c2r, PREFIX##complex, Real, 2.5, sizes, layout, 0)
-#define COSINE(name, PREFIX, Real, type, sizes, layout) \
-    TRANSFORM(name, PREFIX, r2r, Real, Real, 2.5, sizes, layout, std::vector<unsigned>(3, ARX_FFT_REDFT##type).data(), 0)
+const std::vector<std::string> usual = {
+    "/64", "/1000", "/1009", "/4096", "/1048576", "_rows/64", "_columns/64", "_2d/100", "_3d/32", "_planning/1000"};
+const std::vector<std::string> usual_reals = {"/64", "/1000", "_2d/100"};
 
-#define TRANSFORMS(complex_letter, real_letter, PREFIX, Real)                                                         \
-    COMPLEX(complex_letter##dft, PREFIX, ({12, 64, 256, 656, 1000, 1009, 1024, 15936, 4096, 16384, 1 << 20}), single) \
-    COMPLEX(complex_letter##dft_strided, PREFIX, ({12, 64, 128, 1000, 4096}), strided)                                \
-    COMPLEX(complex_letter##dft_rows, PREFIX, ({4, 12, 16, 64, 128, 1000, 4096}), rows)                               \
-    COMPLEX(complex_letter##dft_columns, PREFIX, ({12, 64, 128, 1000, 4096}), columns)                                \
-    COMPLEX(complex_letter##dft_2d, PREFIX, ({32, 100, 1024}), square)                                                \
-    COMPLEX(complex_letter##dft_3d, PREFIX, ({32, 100}), cube)                                                        \
-    REAL(real_letter##dft, PREFIX, Real, ({12, 64, 1000, 1009, 4096, 16384}), single)                                 \
-    REAL(real_letter##dft_rows, PREFIX, Real, ({12, 64, 1000}), rows)                                                 \
-    REAL(real_letter##dft_columns, PREFIX, Real, ({12, 64, 1000}), columns)                                           \
-    REAL(real_letter##dft_2d, PREFIX, Real, ({32, 100, 1024}), square)                                                \
-    COSINE(real_letter##redft11, PREFIX, Real, 11, ({64, 225}), single)                                               \
-    COSINE(real_letter##redft10, PREFIX, Real, 10, ({12, 64, 1000}), single)                                          \
-    COSINE(real_letter##redft10_2d, PREFIX, Real, 10, ({8, 100}), square)
+// A transform from one array to another; `operations` is the factor before points log2(points). The last arguments are those of the
+// function that plans. A complex number is an array of two.
+struct Transform {
+    template <class Plan, class In, class Out, class... Options, class... Given> Transform(const std::string& name,
+        const std::vector<std::string>& usual, double operations, void (*execute)(Plan), void (*destroy)(Plan),
+        Plan (*plan_many)(int, const int*, int, In*, const int*, int, int, Out*, const int*, int, int, Options...), Given... options)
+    {
+        bench::Listed(name, usual, [=](const bench::Wish& wish) {
+            const Layout all = layout_of(wish);
+            double points = all.howmany;
+            for (const int n : all.lengths) points *= n;
+            const std::size_t room = 2 * all.stride * (points + 2 * points / all.lengths.back());  // for spectra, too
+            const std::shared_ptr<double[]> in(new double[room]), out(new double[room]());
+            // Small positive numbers in every precision: real members that are zero would not share a transform.
+            std::memset(in.get(), 0x3c, room * sizeof(double));
+            constexpr bool half = std::is_array_v<In> != std::is_array_v<Out>;  // one side is half a spectrum
+            const int from = half && std::is_array_v<In> ? all.spectrum : all.distance,
+                      to = half && std::is_array_v<Out> ? all.spectrum : all.distance;
+            const auto make_plan = [=] {
+                return plan_many(int(all.lengths.size()), all.lengths.data(), all.howmany, reinterpret_cast<In*>(in.get()), nullptr,
+                    all.stride, from, reinterpret_cast<Out*>(out.get()), nullptr, all.stride, to, options...);
+            };
+            const std::shared_ptr<std::remove_pointer_t<Plan>> plan(make_plan(), destroy);
+            if (!plan) bench::refuse("plan of that size for " + name);
+            bench::Call call{
+                operations * points * std::log2(points / all.howmany), points, [execute, plan, in, out] { execute(plan.get()); }};
+            if (wish.options == "planning") call.run = [=] { destroy(make_plan()); };
+            return call;
+        });
+    }
+};
 
-TRANSFORMS(z, d, arx_fft_, double)
-TRANSFORMS(c, s, arx_fftf_, float)
-TRANSFORMS(h, r, arx_ffth_, __fp16)
+// The transforms of one precision, whose names begin with one letter for complex data and another for real ones.
+struct Transforms {
+    template <class Execute, class Destroy, class Complex, class Forward, class Backward, class Real> Transforms(const std::string& complex,
+        const std::string& real, Execute execute, Destroy destroy, Complex plan_dft, Forward plan_r2c, Backward plan_c2r, Real plan_r2r)
+    {
+        Transform(complex + "dft", usual, 5, execute, destroy, plan_dft, ARX_FFT_FORWARD, 0);
+        Transform(complex + "dft_backward", {"/1000"}, 5, execute, destroy, plan_dft, ARX_FFT_BACKWARD, 0);
+        Transform(real + "dft_r2c", usual, 2.5, execute, destroy, plan_r2c, 0);
+        Transform(real + "dft_c2r", usual, 2.5, execute, destroy, plan_c2r, 0);
+        unsigned kind = ARX_FFT_R2HC;  // with which the others begin, in this order
+        for (const char* name :
+            {"r2hc", "hc2r", "dht", "redft00", "redft01", "redft10", "redft11", "rodft00", "rodft01", "rodft10", "rodft11"})
+            Transform(real + name, usual_reals, 2.5, execute, destroy, plan_r2r, Kinds{kind, kind, kind}, 0), ++kind;
+    }
+};
+#define TRANSFORMS(PREFIX)                                                                                              \
+    PREFIX##execute, PREFIX##destroy_plan, PREFIX##plan_many_dft, PREFIX##plan_many_dft_r2c, PREFIX##plan_many_dft_c2r, \
+        PREFIX##plan_many_r2r
+const Transforms in_double("z", "d", TRANSFORMS(arx_fft_));
+const Transforms in_single("c", "s", TRANSFORMS(arx_fftf_));
+const Transforms in_half("h", "r", TRANSFORMS(arx_ffth_));
 
 // From half to single precision.
-#define SCALED(name, kind, In, Out, sizes, layout, ...) TRANSFORM(name, arx_ffth_, dft_scale##kind, In, Out, 5, sizes, layout, __VA_ARGS__)
-SCALED(hscaled, , arx_ffth_complex, arx_fftf_complex, ({16, 64, 256, 1000, 1024, 4096}), single, -1, 0)
-SCALED(hscaled_rows, , arx_ffth_complex, arx_fftf_complex, ({4, 16, 64}), rows, -1, 0)
-SCALED(hscaled_columns, , arx_ffth_complex, arx_fftf_complex, ({16, 64, 1000}), columns, -1, 0)
-SCALED(hscaled_2d, , arx_ffth_complex, arx_fftf_complex, ({100}), square, -1, 0)
-SCALED(rscaled_r2c, _r2c, __fp16, arx_fftf_complex, ({64, 1000}), single, 0)
-SCALED(rscaled_c2r, _c2r, arx_ffth_complex, float, ({64, 1000}), single, 0)
+#define SCALED(kind) usual_reals, 5, arx_ffth_execute, arx_ffth_destroy_plan, arx_ffth_plan_many_dft_scale##kind
+const Transform hscaled("hscaled", SCALED(), ARX_FFT_FORWARD, 0);
+const Transform rscaled_r2c("rscaled_r2c", SCALED(_r2c), 0);
+const Transform rscaled_c2r("rscaled_c2r", SCALED(_c2r), 0);
+
+}  // namespace
