@@ -71,7 +71,7 @@ def whole_blocks(lines):
             rest[0] -= both
             count, words = both, words + rest[2]
         whole[function, tuple(words)] += count
-    return whole
+    return +whole  # without those that never ran alone
 
 
 class Program:
