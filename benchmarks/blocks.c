@@ -28,8 +28,9 @@ static struct block {
     char* function;
     size_t length;
     uint32_t word[];
-} * blocks;
+}* blocks;
 
+/* Every second mark ends what is counted. */
 static void mark(unsigned cpu, void* arg)
 {
     (void)cpu, (void)arg;

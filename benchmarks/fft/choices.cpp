@@ -28,8 +28,7 @@ template <class Find> bench::Listed codelet(const char* name, Find find, FftStag
 {
     return bench::Listed(name, sizes_up_to(64, find), [=](const bench::Wish& wish) {
         FftStage all = stage;
-        const int radix = wish.size(0, 2);
-        const int room = (columns + 1) * radix;
+        const int radix = wish.size(0, 2), room = (columns + 1) * radix;
         const auto in = zeros(room), out = zeros(room), twiddles = zeros(room);
         all.codelet = find(radix), all.radix = radix, all.twiddles = twiddles.get();
         if (!all.codelet) bench::refuse("codelet of that radix for " + std::string(name));
