@@ -54,7 +54,7 @@ enum {
     ARX_FFT_RODFT11  /* and IV */
 };
 
-/* A complex number is its real and its imaginary part. Who includes <complex.h> first gets C's own type. */
+/* A complex number is its real and its imaginary part. If <complex.h> is included first, this is C's own complex type. */
 #if defined(_Complex_I) && !defined(__cplusplus)
 typedef double _Complex arx_fft_complex;
 typedef float _Complex arx_fftf_complex;
@@ -147,7 +147,7 @@ int VFFTGetVersion(VersionRecord *record);
     /* Measuring for a plan stops after so many seconds; 0 is no limit. */                                                            \
     void PREFIX##set_timelimit(double seconds);                                                                                       \
                                                                                                                                       \
-    /* Memory that vectors like: aligned to 64 bytes, filled with zeros, or null. */                                                  \
+    /* Memory aligned for fast transforms, to 64 bytes: filled with zeros, or null. */                                                \
     void *PREFIX##malloc(size_t bytes);                                                                                               \
     void PREFIX##free(void *block);                                                                                                   \
     void PREFIX##cleanup(void); /* does nothing: plans are released one by one */                                                     \

@@ -9,7 +9,7 @@
 namespace blas {
 namespace {
 
-// The sizes of products by op_a + 4 op_b.
+// From which size on the log calls a product large, by op_a + 4 op_b.
 template <class T> constexpr LoggedAsLargeFrom logged_as_large_from[16] = {{61, 64}, {71, 71}, {}, {}, {37, 37}, {45, 45}};
 template <> constexpr LoggedAsLargeFrom logged_as_large_from<double>[16] = {{91, 91}, {51, 51}, {}, {}, {25, 25}, {54, 54}};
 template <> constexpr LoggedAsLargeFrom logged_as_large_from<Complex<float>>[16] = {{46, 45}, {37, 29}, {46, 45}, {37, 29}, {37, 37},

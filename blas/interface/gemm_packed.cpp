@@ -25,7 +25,7 @@ struct PackCall {
     int64_t rows() const { return is_inner() == (op == int(Op::none)) ? lanes() : k; }  // in memory
 };
 
-// Complex operands aren't conjugated either.
+// Only N and T are accepted, for complex operands too.
 constexpr int packed_operation(CBLAS_TRANSPOSE code) { return place(code, CblasNoTrans, 2); }
 
 // Panels have no gaps, but room is asked for as if each side were a multiple of `unit`.

@@ -14,7 +14,7 @@ struct Problem : Arguments {
     int64_t m, n;
 };
 
-// The sizes of symmetric products by side.
+// From which size on the log calls a product large, by side.
 template <class T> constexpr LoggedAsLargeFrom logged_as_large_from[2] = {{80, 60}, {48, 32}};
 template <> constexpr LoggedAsLargeFrom logged_as_large_from<double>[2] = {{224, 95}, {92, 52}};
 template <> constexpr LoggedAsLargeFrom logged_as_large_from<Complex<float>>[2] = {{91, 95}, {44, 52}};

@@ -1,5 +1,5 @@
-// The planner: one ordered list of solvers, and the first that accepts a problem wins. There is no cost model. Only measured
-// plans compare some of those that accept.
+// The planner: one ordered list of solvers, and the first that accepts a problem wins. Their order decides; costs are
+// asked inside a solver only, for chains of stages and for large prime factors. Only measured plans compare some of those that accept.
 #include <cmath>
 #include <cstring>
 #include <utility>

@@ -1,5 +1,5 @@
-// The profile of an extended plan: seconds by phase and thread. The transforms don't measure themselves; the report adds up
-// and prints what has been recorded.
+// The profile of an extended plan: seconds by phase and thread. Nothing records times yet, and only a test calls the report, which adds
+// them up and prints them.
 #include <omp.h>
 
 #include <algorithm>

@@ -6,8 +6,8 @@
 
 namespace VFFT {
 
-// The processes of a caller's communicator on another one, which is made once for each that he has. His communicator holds it, and
-// so does every plan: it lives as long as one of them.
+// The processes of a caller's communicator on another one, made once for each communicator of a caller, which holds it. So does every
+// plan: it lives as long as one of them.
 class PrivateComm
 {
 public:

@@ -55,7 +55,8 @@ extern const Codelets<StridedFn> neon_direct_strided;
 extern const Codelets<StageFn> neon_first, neon_first_strided, neon_middle, neon_last, neon_last_strided;
 
 // SVE. `batched` does `group` neighbouring transforms at once, the group stages do as many as the stage says: element k of
-// transform t lies at k*stride + t. Between the stages of a chain these strides are that number, so that nothing lies apart.
+// transform t lies at k*stride + t. Between the stages of a chain these strides are that number, so that nothing lies apart. No solver
+// takes sve_batched, sve_first_strided and sve_last_strided: tests compare all others with the first.
 extern const Codelets<DirectFn> sve_direct;
 extern const Codelets<StridedFn> sve_batched;
 extern const Codelets<StageFn> sve_first, sve_first_strided, sve_first_group, sve_middle, sve_middle_group;

@@ -1,4 +1,5 @@
-// Codelets on plain numbers, for whole transforms. No plan reaches them: they are a way of their own to run every butterfly.
+// Codelets on plain numbers, for whole transforms: a way of their own to run every butterfly, by which tests check the vectors. The planner
+// never takes them; solve_problem_c2c_1d_direct_scalar reaches the plain ones, and only tests the scaled ones.
 #pragma once
 #include "fft/codelets/complex/radix.hpp"
 
