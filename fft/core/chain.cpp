@@ -93,7 +93,7 @@ Chain fft_factor_c2c(const Problem& problem, u64 n)
 {
     Chain first;
     if (const u64 large = fft_strip_factors(n, primes_with_codelets); large > 1) first = {1, {large}};
-    return ChainSearch(Costs(n, has_neighbours(problem) ? most_side_by_side(n) : 1), n, first).best;
+    return ChainSearch(Costs(n, has_neighbours(problem) ? most_in_first_cache(n) : 1), n, first).best;
 }
 
 Chain fft_factor_outer_products(u64 n)

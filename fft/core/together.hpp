@@ -9,10 +9,11 @@ namespace VFFT {
 // Whether the problem is a batch of complex transforms whose elements lie side by side.
 bool has_neighbours(const Problem& problem);
 
-// How many neighbours of length n go through a chain at once: as many as the first-level cache holds, in whole pairs of cache
-// lines, for that is how memory is read.
+// How many neighbours of length n fit the first-level cache, in whole pairs of cache lines: chains are chosen for so many. Of longer ones
+// more go through a chain at once, as the second level holds them and memory is read in pieces of 512 bytes then, not of 128.
 constexpr i64 in_cache_lines = 128 / sizeof(Cpx);
-constexpr i64 most_side_by_side(i64 n) { return std::max<i64>(512 / n, 1) * in_cache_lines; }
+constexpr i64 most_in_first_cache(i64 n) { return std::max<i64>(512 / n, 1) * in_cache_lines; }
+constexpr i64 most_side_by_side(i64 n) { return std::max(most_in_first_cache(n), std::min<i64>(4, 2048 / n) * in_cache_lines); }
 inline bool goes_side_by_side(const Problem& problem)
 {
     return has_neighbours(problem) && problem.howmany[0].n <= most_side_by_side(problem.dims[0].n);

@@ -153,7 +153,7 @@ bool solve_problem_scaled_many(FftPlan& plan)
     if (!is_scaled(plan.kind) || plan.in_place() || plan.howmany_rank == 0) return false;
     const i64 length = count(plan.dims, plan.rank), fewest = fewest_members(plan);
     const auto [howmany, is, os] = plan.howmany[0];
-    const i64 most = is == 1 && os == 1 ? most_side_by_side(length) : std::max<i64>(most_side_by_side(1) / length, 1);
+    const i64 most = is == 1 && os == 1 ? most_in_first_cache(length) : std::max<i64>(most_in_first_cache(1) / length, 1);
     const i64 fewest_blocks = (howmany + most - 1) / most, equal = (howmany + fewest_blocks - 1) / fewest_blocks;
     const i64 size = equal < fewest ? equal : equal / fewest * fewest;
     const Blocks blocks = {size, howmany / size + (howmany % size >= fewest)};

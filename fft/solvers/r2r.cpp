@@ -160,7 +160,7 @@ bool solve_problem_r2r_many_block_col_col(FftPlan& plan)
 {
     const auto [howmany, in_distance, out_distance] = plan.howmany[0];
     if (plan.kind != Kind::r2r || !plan.is_batch_1d() || in_distance != 1 || out_distance != 1) return false;
-    const i64 most = 2 * most_side_by_side(plan.dims[0].n), block = howmany <= most + 1 ? howmany : most, rest = howmany % block;
+    const i64 most = 2 * most_in_first_cache(plan.dims[0].n), block = howmany <= most + 1 ? howmany : most, rest = howmany % block;
     plan.install<execute_r2r_neighbours>("execute_r2r_many_block_col_col");
     return solve_by_passes(plan, block, rest == 1 ? block + 1 : rest);
 }

@@ -172,7 +172,7 @@ bool solve_blocks(FftPlan& plan, i64 block)
 bool solve_neighbours(FftPlan& plan)
 {
     const i64 n = plan.dims[0].n, most = 2 * most_side_by_side(n);
-    const Chain chain = find_chain(n, most);
+    const Chain chain = find_chain(n, 2 * most_in_first_cache(n));
     if (chain.count == 0) return false;
     return chain.count == 1 || plan.howmany[0].n <= most ? solve_chain(plan, chain) : solve_blocks(plan, most);
 }
