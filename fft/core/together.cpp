@@ -13,6 +13,16 @@ bool has_neighbours(const Problem& problem)
            !fft_has_large_prime_factor(problem.dims[0].n);
 }
 
+// The legs of a first or last stage lie about a sixteenth of the length apart. If that is a multiple of 128 KB, they compete for a few
+// places in the caches and drive each other out before a line is used up. Short transforms do so less, and of longer ones the caches don't
+// hold enough to be worth the move.
+bool needs_move(const Problem& batch, i64 distance, i64 stride)
+{
+    const i64 n = batch.dims[0].n, bytes = stride * sizeof(Cpx);
+    const bool competes = n > 256 && n <= 2048 && bytes >= 4096 && n * bytes % (2 << 20) == 0;
+    return distance != 1 || (batch.kind == Kind::c2c && competes);
+}
+
 namespace {
 
 // Which batches are worth moving together: of so many members at least, and of these lengths.
@@ -31,7 +41,8 @@ Together choose_together(const Problem& problem)
     const Dimension &elements = problem.dims[0], &members = problem.howmany[0];
     const Kind kind = unscaled(problem.kind);
     const bool complex = kind == Kind::c2c, real = kind == Kind::r2c || kind == Kind::c2r;
-    if ((!complex && !real) || problem.split || !problem.is_batch_1d() || (members.is == 1 && members.os == 1)) return never;
+    if ((!complex && !real) || problem.split || !problem.is_batch_1d()) return never;
+    if (!needs_move(problem, members.is, elements.is) && !needs_move(problem, members.os, elements.os)) return never;
     if (members.is == 1 || members.os == 1) return {fewest_together, 8, 4096};
     if (complex) return by_precision<Together>(never, {fewest_together, 33, 100}, {fewest_together, 2, 100});
     const bool has_gaps = elements.is != 1 || elements.os != 1;

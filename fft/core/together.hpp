@@ -19,7 +19,11 @@ inline bool goes_side_by_side(const Problem& problem)
     return has_neighbours(problem) && problem.howmany[0].n <= most_side_by_side(problem.dims[0].n);
 }
 
-// Whether members of a batch are moved together first, because they lie apart on one side at least. Fewer than `fewest_together` never are.
+// Whether members that lie so on one side of a batch, with such a stride between their elements, are better moved to where they are
+// neighbours without gaps: those that lie apart, and neighbours whose elements compete in the cache.
+bool needs_move(const Problem& batch, i64 distance, i64 stride);
+
+// Whether members of a batch are moved together first, on one side at least. Fewer than `fewest_together` never are.
 constexpr i64 fewest_together = 4;
 bool goes_together(const Problem& problem);
 

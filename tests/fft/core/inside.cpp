@@ -371,6 +371,39 @@ TEST(Planner, JoinsLoopsThatContinueEachOther)
     EXPECT_TRUE(one.same_bits(several)) << "by several threads";
 }
 
+// Elements a power of two apart compete in the cache, and neighbours are moved then: the last bits don't tell.
+TEST(Planner, TransformsColumnsAlikeWhereverTheyLie)
+{
+    constexpr i64 n = 512, howmany = 37, dense = howmany, far = 1024;
+    const Cpx gap = {Real(std::nanf("")), 0};
+    kit::Guarded<Cpx> x(n * howmany), expected(n * howmany);
+    const fft::Values values = fft::some_values(n * howmany);
+    for (i64 i = 0; i < n * howmany; ++i) x[i] = {Real(values[i].real()), Real(values[i].imag())};
+    const auto spread = [&](const kit::Guarded<Cpx>& columns, i64 stride) {
+        kit::Guarded<Cpx> array((n - 1) * stride + howmany, gap);
+        copy_2d(columns.data(), array.data(), n, howmany, howmany, stride);
+        return array;
+    };
+    const auto transform = [&](i64 from, i64 to, u64 threads, const Cpx* in, Cpx* out) {
+        Problem problem = complex_1d(n, 1).shape({n, from, to}).batch({howmany, 1, 1}).on(in, out);
+        problem.threads = threads;
+        FftPlan plan(problem);
+        ASSERT_TRUE(fft_planner_plan(plan));
+        plan.run(in, out);
+    };
+    transform(dense, dense, 1, x.data(), expected.data());
+    for (const u64 threads : {1, 3})
+        for (const auto& [from, to] : {std::pair{far, far}, {far, dense}, {dense, far}}) {
+            SCOPED_TRACE(testing::Message() << "strides " << from << " " << to << " threads " << threads);
+            const kit::Guarded<Cpx> in = spread(x, from), out((n - 1) * to + howmany, gap);
+            transform(from, to, threads, in.data(), out.data());
+            EXPECT_TRUE(out.same_bits(spread(expected, to)) && out.intact());
+            if (from != to) continue;
+            transform(from, to, threads, in.data(), in.data());
+            EXPECT_TRUE(in.same_bits(out) && in.intact()) << "in place";
+        }
+}
+
 TEST(Planner, TakesTheFirstSolverThatAccepts)
 {
     struct Row {
@@ -395,6 +428,9 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
         {complex_1d(64).shape({64, 9, 9}).batch({9, 1, 1}), "solve_problem_c2c_1d_sve", "execute_1d_neighbours_sve"},
         {complex_1d(1000).shape({1000, 99, 99}).batch({99, 1, 1}), "solve_problem_c2c_many_block_col_col",
             "execute_c2c_many_block_col_col_parallel"},
+        {complex_1d(1000).shape({1000, 1024, 1024}).batch({99, 1, 1}), "solve_problem_c2c_many_block_col_col",
+            "execute_c2c_many_block_col_col_parallel"},
+        {complex_1d(1024).shape({1024, 1024, 1024}).batch({99, 1, 1}), "solve_problem_many_apart", "execute_many_apart"},
         {complex_1d(12).batch({9, 12, 12}),
             by_precision("solve_problem_dft_many", "solve_problem_c2c_many_direct_assemble_neon", "solve_problem_many_apart"),
             by_precision("execute_many", "execute_c2c_many_direct_assemble_neon", "execute_many_apart")},
