@@ -118,6 +118,14 @@ INLINE void for_each_panel(Widths<width, narrower...>, int64_t unit, int64_t fir
     }
 }
 
+// Calls body(width) with a width of up to `widest` as a constant.
+template <int widest, class Body> INLINE void with_constant(int64_t width, Body body)
+{
+    unroll<widest>([&](auto i) INLINED {
+        if (width == i + 1) body(std::integral_constant<int, i + 1>());
+    });
+}
+
 // Calls body(width, first) for the fewest panels of up to `widest` lanes that hold all of them. They are nearly equal, and all but the
 // last one are multiples of `unit`.
 template <int widest, class Body> INLINE void for_each_even_panel(int64_t lanes, int64_t unit, Body body)
@@ -126,9 +134,7 @@ template <int widest, class Body> INLINE void for_each_even_panel(int64_t lanes,
     for (int64_t first = 0, width; first < lanes; first += width, --panels) {
         const int64_t rest = lanes - first, even = (rest + panels - 1) / panels;
         width = panels > 1 ? (even + unit - 1) / unit * unit : rest;
-        unroll<widest>([&](auto i) INLINED {
-            if (width == i + 1) body(std::integral_constant<int, i + 1>(), first);
-        });
+        with_constant<widest>(width, [&](auto N) INLINED { body(N, first); });
     }
 }
 

@@ -13,8 +13,8 @@ template <int V, int N, bool ahead, bool solves = false, class T, class Sums>
 INLINE void add_square_of_columns(svbool_t last, const T* x, int64_t next, const T* square, Sums sum)
 {
     using S = Sve<Real<T>>;
-    constexpr int columns = N < quad<T> ? N : quad<T>;  // in a quad
-    const svbool_t some = columns == quad<T> ? S::all() : S::below(0, columns * parts<T>);
+    constexpr int left = N % quad<T>;  // columns in a last quad that isn't full
+    const svbool_t some = S::below(0, left * parts<T>);
     unroll<N>([&](auto done) INLINED {
         constexpr int s = solves && ahead ? N - 1 - done : done;
         constexpr int from = ahead ? 0 : s + solves, to = ahead ? s + !solves : N;  // the columns with a term
@@ -27,11 +27,11 @@ INLINE void add_square_of_columns(svbool_t last, const T* x, int64_t next, const
                 unroll<V>([&](auto v) INLINED { y[v] = load_rows<V>(last, reals(x), v); });
                 advance(x, next);
             }
-            unroll<N / columns>([&](auto q) INLINED {
-                constexpr int first = q * columns;
+            unroll<(N + quad<T> - 1) / quad<T>>([&](auto q) INLINED {
+                constexpr int first = q * quad<T>, columns = first + left == N ? left : quad<T>;
                 if constexpr (first < to && first + columns > from) {
                     Vector<T> factors;
-                    load_quad<q * 16>(some, reals(row), factors);
+                    load_quad<q * 16>(columns < quad<T> ? some : S::all(), reals(row), factors);
                     unroll<parts<T> * columns>([&](auto k) INLINED {
                         constexpr int i = k % columns, j = first + i;
                         if constexpr (j >= from && j < to)

@@ -14,7 +14,7 @@
 namespace blas::kernel {
 namespace {
 
-template <class T> using PanelWidths = std::conditional_t<quad<T> == 1, Widths<4, 2, 1>, Widths<8, 4, 2, 1>>;
+template <class T> constexpr int widest = quad<T> == 1 ? 4 : 8;        // of the panels of columns
 template <class T> constexpr int most_vectors = quad<T> == 1 ? 4 : 2;  // of lanes
 
 template <class T> struct Columns {
@@ -85,19 +85,19 @@ template <int N, class T> [[gnu::noinline]] void finish_columns(const Columns<T>
         finish_lanes<vectors, N>(c, rest, own, factors + first * N, others);
 }
 
+// Whole panels, and a narrower one for the last columns.
 template <class T> void finish(const Columns<T>& c, const TriangularOperand<T>& a)
 {
-    T triangle[PanelWidths<T>::full * c.order];
-    for_each_panel(
-        PanelWidths<T>(), 1, 0, c.order,
-        [&](auto N, int64_t first, int64_t) INLINED {
-            const int64_t from = a.ahead ? first : 0, to = a.ahead ? c.order : first + N;
-            // Also what lies beyond the diagonal, though nobody uses it: that is faster than leaving it out.
-            copy_panel(to - from, N, a.all.from(first, from), triangle + from * N);
-            replace_diagonal(a.on_diagonal, N, N, triangle + first * N, c.solves);
-            finish_columns<N>(c, first, triangle);
-        },
-        c.solves == a.ahead);
+    T triangle[widest<T> * c.order];
+    const bool backward = c.solves == a.ahead;
+    for (int64_t rest = c.order, width; rest > 0; rest -= width) {
+        width = backward ? (rest - 1) % widest<T> + 1 : std::min<int64_t>(rest, widest<T>);
+        const int64_t first = backward ? rest - width : c.order - rest, from = a.ahead ? first : 0, to = a.ahead ? c.order : first + width;
+        // Also what lies beyond the diagonal, though nobody uses it: that is faster than leaving it out.
+        copy_panel(to - from, width, a.all.from(first, from), triangle + from * width);
+        replace_diagonal(a.on_diagonal, width, width, triangle + first * width, c.solves);
+        with_constant<widest<T>>(width, [&](auto N) INLINED { finish_columns<N>(c, first, triangle); });
+    }
 }
 
 // X is B, as many rows at a time as stay in the cache meanwhile.
