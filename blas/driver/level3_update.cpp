@@ -1,6 +1,6 @@
 // Only one triangle of C is computed: a packed product is cut along the diagonal of C. What lies beside it is added to C at once. The
-// diagonal itself is covered with small squares, which are computed on their own and of which only the triangle goes to C. A small C is one
-// such square.
+// diagonal itself is covered with small squares, which are computed on their own and of which only the triangle goes to C. A small C is cut
+// the same way, but its products read the factors where they lie.
 //
 // The second product of two factors is the first one's mirror image. In a square both are taken from the first.
 #include "blas/driver/level3_update.hpp"
@@ -21,6 +21,8 @@ namespace {
 template <class T> constexpr int64_t least_side = 8;
 template <> constexpr int64_t least_side<float> = 48;
 template <> constexpr int64_t least_side<double> = 24;
+// Squares start where panels do.
+template <class T> int64_t square_side() { return std::lcm(least_side<T>, kernel::inner_panel_lanes<T>()); }
 
 // What becomes of the squares on the diagonal in a product: they are added alone, or together with their mirror image, or not at all.
 enum class Squares { alone, with_image, left_out };
@@ -97,17 +99,19 @@ private:
 
     const StoredTriangle<T>& c;
     const bool upper;
-    const int64_t panel = kernel::inner_panel_lanes<T>(), side = std::lcm(least_side<T>, panel);  // so squares start where panels do
+    const int64_t side = square_side<T>();
     const GemmBlocking size{round_up(blocking<T>().p, side), blocking<T>().q, blocking<T>().r};
     const PackedBlocks<T> packed;
 };
 
-// Whether C is one square that is computed sooner from factors as they lie than from packed ones. By one factor, of which packed squares
-// take but one triangle, that is so up to an order of 12.
-constexpr int64_t small_order = 12;
+// Up to which order factors are read where they lie, by the cycles that this and packed blocks take. By one factor, packed squares have
+// only one triangle. Some factors are copied to the stack panel by panel, with all steps: these are no more than the longest standard
+// depth.
+constexpr int64_t small_order = 16, most_steps = BlasEnvSettings().s.q;
+template <class T> constexpr int64_t small_order_of_two = is_complex<T> ? 24 : 48;
 template <class T> bool is_small(int64_t n, int64_t k, bool two_factors)
 {
-    return n <= (two_factors ? least_side<T> : std::min(least_side<T>, small_order)) && k <= blocking<T>().q;
+    return n <= (two_factors ? small_order_of_two<T> : small_order) && k <= std::min(blocking<T>().q, most_steps);
 }
 
 template <class T> constexpr auto negative_zeros = [] {
@@ -116,17 +120,38 @@ template <class T> constexpr auto negative_zeros = [] {
     return square;
 }();
 
-template <class T> void update_in_place(int64_t k, T alpha, const Factor<T>& a, const Factor<T>* b, const StoredTriangle<T>& c)
+// C is a square on the diagonal.
+template <class T> void update_square(
+    int64_t k, T alpha, const kernel::Operand<T>& a, const kernel::Operand<T>& b, bool with_image, const StoredTriangle<T>& c)
 {
-    T square[least_side<T> * least_side<T>], beta{};
+    T square[small_order_of_two<T> * small_order_of_two<T>], beta{};
     if constexpr (!is_complex<T>)
-        if (!b) {  // a product that is added to -0 keeps the sign of its zeros
+        if (!with_image) {  // a product that is added to -0 keeps the sign of its zeros
             std::memcpy(square, negative_zeros<T>.data(), c.n * c.n * sizeof(T));
             beta = 1;
         }
+    kernel::multiply_in_place<kernel::Operand<T>, kernel::Operand<T>, T>({c.n, c.n, k, a, b, square, c.n, alpha, beta});
+    kernel::add_square(c.triangle, c.hermitian, with_image, c.n, square, c.first, c.ld);
+}
+
+// C is a few squares, and what lies beside them.
+template <class T>
+[[gnu::noinline]] void update_squares(int64_t k, T alpha, const Factor<T>& a, const Factor<T>* b, const StoredTriangle<T>& c)
+{
     const kernel::Operand<T>& right = b ? b->right : a.right;
-    kernel::multiply_in_place<kernel::Operand<T>, kernel::Operand<T>, T>({c.n, c.n, k, a.left, right, square, c.n, alpha, beta});
-    kernel::add_square(c.triangle, c.hermitian, bool(b), c.n, square, c.first, c.ld);
+    for_each_block({0, c.n}, up_to(square_side<T>()), [&](const Span& square) {
+        const int64_t first = square.from;
+        update_square<T>(k, alpha, a.left.from(first, 0), right.from(first, 0), b,
+            {c.triangle, c.hermitian, square.size(), c.first + first * (c.ld + 1), c.ld});
+        const Span beside = c.triangle == Triangle::upper ? Span{0, first} : Span{square.to, c.n};
+        if (beside.size() == 0) return;
+        const auto add = [&](T factor, const kernel::Operand<T>& x, const kernel::Operand<T>& y) {
+            kernel::multiply_in_place<kernel::Operand<T>, kernel::Operand<T>, T>({beside.size(), square.size(), k, x.from(beside.from, 0),
+                y.from(first, 0), c.first + beside.from + first * c.ld, c.ld, factor, from_real<T>(1)});
+        };
+        add(alpha, a.left, right);
+        if (b) add(conjugate_if(c.hermitian, alpha), b->left, a.right);
+    });
 }
 
 }  // namespace
@@ -151,7 +176,8 @@ template <class T> bool rank_k_update(int64_t k, T alpha, const Factor<T>& a, co
 {
     if (is_small<T>(c.n, k, b)) {
         scale(beta, c);
-        update_in_place(k, alpha, a, b, c);
+        if (c.n > least_side<T>) update_squares(k, alpha, a, b, c);
+        else update_square(k, alpha, a.left, b ? b->right : a.right, b, c);
         return true;
     }
     const TriangleUpdate<T> update(c);

@@ -323,13 +323,13 @@ TEST(SelfAdjointCalls, WithoutMemoryNothingIsComputed)
 {
     c[0] = 5;
     without_memory([] {
-        const std::string update = "N=25, K=2, Uplo=0, Trans=0, Threads=1";  // small ones need none
+        const std::string update = "N=50, K=2, Uplo=0, Trans=0, Threads=1";  // small ones need none
         expect({
             {[] { cblas_zgemm3m(by_columns, N, N, 2, 2, 2, one, a, 2, b, 2, two, c, 2); },
                 "ZGEMM3M |19 8\n" + line("cblas_zgemm3m", sizes(2, 2, 2), "DEFAULT")},
             {[] { cblas_dsymm(by_columns, L, U, 40, 2, 1, a, 40, b, 40, 2, c, 40); }, "DSYMM |19 6\n"},
-            {[] { cblas_zherk(by_columns, U, N, 25, 2, 1, a, 25, 2, c, 25); }, "ZHERK |19 6\n" + line("cblas_zherk", update, "DEFAULT")},
-            {[] { cblas_dsyr2k(by_columns, U, N, 25, 2, 1, a, 25, b, 25, 2, c, 25); },
+            {[] { cblas_zherk(by_columns, U, N, 50, 2, 1, a, 50, 2, c, 50); }, "ZHERK |19 6\n" + line("cblas_zherk", update, "DEFAULT")},
+            {[] { cblas_dsyr2k(by_columns, U, N, 50, 2, 1, a, 50, b, 50, 2, c, 50); },
                 "DSYR2K|19 6\n" + line("cblas_dsyr2k", update, "DEFAULT")},
         });
     });

@@ -1,5 +1,7 @@
 // Symmetric and Hermitian matrices in every variant against dense loops. All data are whole numbers, so results are exact in any
 // order of operations.
+#include <pthread.h>
+
 #include "include/vblas.h"
 #include "tests/blas/dense.hpp"
 
@@ -103,6 +105,24 @@ TYPED_TEST(SelfAdjoint, Updates)
                 EXPECT_TRUE(same(result, store(storage, with_triangle(uplo, c, wanted))))
                     << name << " " << variant << " " << n << " " << k << " " << alpha << beta;
             }
+}
+
+// However long the sums in a block may be: a thread with little stack updates a small matrix by them.
+TEST(SymmetricUpdates, NeedLittleStack)
+{
+    constexpr int n = 12, k = 5000;
+    static std::vector<double> a(n * k, 1), c(n * n);
+    const auto update = [](void*) -> void* {
+        cblas_dsyrk(CblasColMajor, CblasUpper, CblasTrans, n, k, 1, a.data(), k, 0, c.data(), n);
+        return nullptr;
+    };
+    pthread_attr_t little;
+    pthread_attr_init(&little);
+    pthread_attr_setstacksize(&little, 192 << 10);
+    pthread_t thread;
+    ASSERT_EQ(pthread_create(&thread, &little, update, nullptr), 0);
+    pthread_join(thread, nullptr);
+    EXPECT_EQ(c[0], k);
 }
 
 TEST(HermitianMatrices, AreCompletedByConjugation)
