@@ -115,13 +115,13 @@ template <class T> kernel::TriangularOperand<T> operand(const TriangularFactor<T
 
 // Up to which order a triangle is used where it lies, by the cycles that this and the way by blocks take.
 //
-// On the left B is transposed for it, which soon costs more than packed blocks do. Real solutions last longer, because by blocks they are
-// scattered over panels. On the right they would gain a little up to an order of 128. But the columns of B lie a leading dimension apart,
-// and if that is a power of two, so many of them compete for the same places in the cache.
+// Real solutions last longer, because by blocks they are scattered over panels. More would gain a little up to an order of 128. But on the
+// right the columns of B lie a leading dimension apart, and if that is a power of two, so many of them compete for the same places in the
+// cache. On the left B is transposed for it, which costs most where a vector has few elements.
 template <class T> constexpr int64_t largest_small(bool solves, Side side)
 {
-    if (side == Side::right) return solves && !is_complex<T> ? 96 : 64;
-    return is_complex<T> ? 24 : solves ? 64 : 32;
+    if (solves && side == Side::right && !is_complex<T>) return 96;
+    return solves && side == Side::left && std::is_same_v<T, Complex<double>> ? 32 : 64;
 }
 // Like small products, small triangles fit one block.
 template <class T> bool is_small(bool solves, Side side, int64_t order)
