@@ -96,7 +96,7 @@ template <class T> struct Sweep {
                 const auto x = kernel::left_operand<T>(Op::none, at(rows.from, steps.from), b.ld);
                 if (!finishes || !solves) kernel::pack_inner(depth, rows.size(), x, inner);  // else they are packed as they are solved
                 if (!finishes) return;
-                if (rows.from == 0) kernel::pack_outer(depth, depth, a.from(steps.from, steps.from), outer);
+                if (rows.from == 0) kernel::pack_columns(solves, depth, a.from(steps.from, steps.from), outer);
                 finish(rows, steps, depth, 0, inner);
             },
             [&](const Span& part) { kernel::pack_outer(depth, part.size(), a.from(part.from, steps.from), packed(part)); },

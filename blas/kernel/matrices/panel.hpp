@@ -5,8 +5,9 @@
 // from the first one on into panels, each as wide as the greatest listed width that still fits. The panel that starts at lane
 // p starts at element p * K of the block, and holds one step after the other: width elements each, without padding.
 //
-// Outer widths are numbers of columns. Inner widths are numbers of vectors, so that a panel is as tall as its register tile at
-// every vector length; what is left in the end is one shorter panel.
+// Outer widths are numbers of columns. A triangle on the outer side has fewer of them where its panels say in which order the terms of a
+// sum are added: there a width shows in the last bits. Inner widths are numbers of vectors, so that a panel is as tall as its register tile
+// at every vector length; what is left in the end is one shorter panel.
 //
 // bf16 numbers are packed as floats, complex ones in parts: a step has the imaginary parts of all lanes, then the real ones. The inner
 // parts are vectors of their own, so the last inner panel has room for a whole vector of lanes, too.
@@ -47,19 +48,23 @@ template <int width, int... narrower> struct Widths {
 template <class T> struct Panels;
 template <> struct Panels<float> {
     using Inner = Widths<2, 1>;
-    using Outer = Widths<12, 8, 4, 2, 1>;
+    using Outer = Widths<12, 8, 7, 6, 5, 4, 3, 2, 1>;
+    using Triangle = Widths<12, 8, 4, 2, 1>;
 };
 template <> struct Panels<double> {
     using Inner = Widths<3, 2, 1>;
-    using Outer = Widths<8, 4, 2, 1>;
+    using Outer = Widths<8, 7, 6, 5, 4, 3, 2, 1>;
+    using Triangle = Widths<8, 4, 2, 1>;
 };
 template <> struct Panels<Complex<float>> {
     using Inner = Widths<2, 1>;
-    using Outer = Widths<8, 4, 2, 1>;
+    using Outer = Widths<8, 7, 6, 5, 4, 3, 2, 1>;
+    using Triangle = Widths<8, 4, 2, 1>;
 };
 template <> struct Panels<Complex<double>> {
     using Inner = Widths<4, 2, 1>;
-    using Outer = Widths<4, 2, 1>;
+    using Outer = Widths<4, 3, 2, 1>;
+    using Triangle = Widths<4, 2, 1>;
 };
 template <> struct Panels<Fp16> {
     using Inner = Widths<3, 2, 1>;

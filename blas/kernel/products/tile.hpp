@@ -87,7 +87,7 @@ template <class T, int V, int N> struct PanelReader {
     using Groups = Widths<8, 4, 1>;
     static constexpr bool whole = V > 1;
     static constexpr int quads = N / quad<T>, vectors = V * planes<T>;
-    static constexpr int steps_a = vectors > 2 ? 4 : vectors == 2 ? 8 : 1, steps_b = quads == 0 ? 1 : quads > 4 ? 2 : 4;  // in reach
+    static constexpr int steps_a = vectors > 2 ? 4 : vectors == 2 ? 8 : 1, steps_b = N % quad<T> ? 1 : quads > 4 ? 2 : 4;  // in reach
     const T *a, *b;
     int64_t rows;
 
@@ -148,8 +148,10 @@ inline auto all_steps(int64_t steps)
 
 // Calls put(V, N, row, column, rows, active, sum) for every tile of a product, with the sums as tile() hands them over.
 // window(row, rows, column, columns) is that of a tile. The tiles are walked from the last rows or columns on if `upwards` or
-// `backward`.
-template <class T, class WindowOf, class Put, class Upwards = std::false_type, class Backward = std::false_type> INLINE void for_each_tile(
+// `backward`. Outer are the widths of the panels of b.
+template <class T, class Outer = typename Panels<T>::Outer, class WindowOf, class Put, class Upwards = std::false_type,
+    class Backward = std::false_type>
+INLINE void for_each_tile(
     int64_t m, int64_t n, int64_t steps, const T* a, const T* b, WindowOf window, Put put, Upwards upwards = {}, Backward backward = {})
 {
     const auto at_columns = [&](auto N, int64_t column, int64_t columns) INLINED {
@@ -161,7 +163,7 @@ template <class T, class WindowOf, class Put, class Upwards = std::false_type, c
         };
         for_each_panel(typename Panels<T>::Inner(), per_vector<T>(), 0, m, at_rows, upwards);
     };
-    for_each_panel(typename Panels<T>::Outer(), 1, 0, n, at_columns, backward);
+    for_each_panel(Outer(), 1, 0, n, at_columns, backward);
 }
 
 }  // namespace

@@ -43,17 +43,18 @@ INLINE void add_square_of_columns(svbool_t last, const T* x, int64_t next, const
     });
 }
 
-// The triangle stands on the left: its rows are lanes, and those beyond the diagonal keep their sums. Both operands are packed.
-template <int V, int N, class T, class Sums> INLINE void add_square_of_rows(bool ahead, int64_t rows, const T* square, const T* x, Sums sum)
+// The triangle stands on the left: its rows are lanes, and those beyond the diagonal keep their sums. Both operands are packed. The sums
+// are those of the vector that begins at row `first` of the square.
+template <int N, class T, class Sums>
+INLINE void add_square_of_rows(bool ahead, int64_t first, int64_t rows, const T* square, const T* x, Sums sum)
 {
     using S = Sve<Real<T>>;
-    for (int64_t step = 0; step < rows; ++step, square += rows, x += N)
-        unroll<V>([&](auto v) INLINED {
-            const svbool_t before = S::below(v * S::lanes(), (step + ahead) * parts<T>),
-                           active = ahead ? before : svnot_z(S::all(), before);
-            const Vector<T> a = svld1_vnum(active, reals(square), v);
-            unroll<N>([&](auto j) INLINED { sum[j * V + v] = add_multiple<T>(active, sum[j * V + v], load_repeated(x + j), a); });
-        });
+    square += first;
+    for (int64_t step = 0; step < rows; ++step, square += rows, x += N) {
+        const svbool_t before = S::below(first * parts<T>, (step + ahead) * parts<T>), active = ahead ? before : svnot_z(S::all(), before);
+        const Vector<T> a = svld1(active, reals(square));
+        unroll<N>([&](auto j) INLINED { sum[j] = add_multiple<T>(active, sum[j], load_repeated(x + j), a); });
+    }
 }
 
 }  // namespace

@@ -1,17 +1,20 @@
 // Products and systems of equations with a packed triangle (TriangularOperand): large ones are cut into such and rectangles.
 #pragma once
-#include "blas/types.hpp"
+#include "blas/kernel/matrices/operand.hpp"
 
 namespace blas::kernel {
 
 // A block packed from a TriangularOperand, with all its steps and its `diagonal` and `ahead`. On the left side of a product it has
-// inner panels, on the right side outer ones.
+// inner panels; on the right side it is a whole triangle from pack_columns.
 template <class T> struct PackedTriangle {
     Side side;
     const T* block;
     int64_t steps, diagonal;
     bool ahead;
 };
+
+// Packs a triangle that will be on the right side.
+template <class T> void pack_columns(bool solves, int64_t order, const TriangularOperand<T>& a, T* block);
 
 // C = A B or C = B A for a triangle A and the packed block B. The m x n matrix C isn't read.
 template <class T> void multiply_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc);

@@ -36,6 +36,10 @@ template <class T> INLINE auto windows(const PackedTriangle<T>& a, bool with_squ
     return [&a, with_square](auto... tile) INLINED { return Equations<T>(a, tile...).window(with_square); };
 }
 
+// The panels of a triangle on the right. Sums whose terms come in the order of the steps are the same in panels of any width.
+template <class T, bool in_order> using ColumnWidths =
+    std::conditional_t<in_order, typename Panels<T>::Outer, typename Panels<T>::Triangle>;
+
 // Calls move(i, column, v) for every vector i of a tile, which is vector v of a column.
 template <int V, int N, class T, class Move> INLINE void for_each_vector(T* column, int64_t ld, Move move)
 {
@@ -162,54 +166,54 @@ template <class T> bool multiply_with_zeros(const PackedTriangle<T>& a, int64_t 
     return std::isfinite(svaddv(S::all(), check));
 }
 
-// The same without these zeros. The terms of a sum are added in the same order, so what meets no infinity keeps its bits.
+// The same without these zeros, which is rare: one vector of rows at a time. The terms of a sum are added in the same order, so what meets
+// no infinity keeps its bits.
 template <class T> void multiply_without_zeros(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
 {
-    const auto window = [&](auto... tile) INLINED { return a.ahead ? Window{0, 0} : Equations<T>(a, tile...).window(false); };
-    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto sum) INLINED {
-        const Equations<T> own(a, row, rows, column, N);
+    using S = Sve<Real<T>>;
+    const int64_t vector = per_vector<T>();
+    for_each_panel(typename Panels<T>::Outer(), 1, 0, n, [&](auto N, int64_t column, int64_t) INLINED {
         const T* const x = b + column * a.steps;
-        add_square_of_rows<V, N>(a.ahead, rows, own.square(), x + own.diagonal * N, sum);
-        if (a.ahead) {
-            const Window later = own.window(false);
-            const PanelReader<T, V, N> panels(a.block + row * a.steps + later.from * rows, x + later.from * N, rows);
-            add_products(active, later.to - later.from, panels, sum);
+        for (int64_t row = 0, rows; row < m; row += rows) {
+            rows = panel_width(typename Panels<T>::Inner(), vector, m - row);
+            const Equations<T> own(a, row, rows, column, N);
+            const Window others = own.window(false);
+            for (int64_t first = 0; first < rows; first += vector)
+                registers<Vector<T>, N>([&](auto sum) INLINED {
+                    const auto add_square = [&] INLINED {
+                        add_square_of_rows<N>(a.ahead, first, rows, own.square(), x + own.diagonal * N, sum);
+                    };
+                    const svbool_t active = S::below(first * parts<T>, rows * parts<T>);
+                    unroll<N>([&](auto j) INLINED { sum[j] = S::zero(); });
+                    if (a.ahead) add_square();
+                    const T* const factors = a.block + row * a.steps + others.from * rows + first;
+                    add_products(active, others.to - others.from, PanelReader<T, 1, N>(factors, x + others.from * N, rows), sum);
+                    if (!a.ahead) add_square();
+                    store_tile<1, N>(active, c + row + first + column * ldc, ldc, sum);
+                });
         }
-        store_tile<V, N>(active, c + row + column * ldc, ldc, sum);
-    };
-    for_each_tile(m, n, a.steps, a.block, b, window, put);
+    });
 }
 
 // The triangle stands on the right, where leaving out the zeros takes no time.
-template <class T> void multiply_columns(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
+template <bool ahead, class T> void multiply_columns(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
 {
     const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto sum) INLINED {
         const Equations<T> own(a, row, rows, column, N);
-        const T* const x = b + row * a.steps + own.diagonal * rows;
-        if (a.ahead) add_square_of_columns<V, N, true>(active, x, rows, own.square(), sum);
-        else add_square_of_columns<V, N, false>(active, x, rows, own.square(), sum);
+        add_square_of_columns<V, N, ahead>(active, b + row * a.steps + own.diagonal * rows, rows, own.square(), sum);
         store_tile<V, N>(active, c + row + column * ldc, ldc, sum);
     };
-    for_each_tile(m, n, a.steps, b, a.block, windows(a, false), put);
+    for_each_tile<T, ColumnWidths<T, !ahead>>(m, n, a.steps, b, a.block, windows(a, false), put);
 }
 
-}  // namespace
-
-template <class T> void multiply_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
+template <bool left, class T> void solve(const PackedTriangle<T>& a, int64_t m, int64_t n, T* x, T* c, int64_t ldc)
 {
-    if (a.side == Side::right) multiply_columns(a, m, n, b, c, ldc);
-    else if (!multiply_with_zeros(a, m, n, b, c, ldc)) multiply_without_zeros(a, m, n, b, c, ldc);
-}
-
-template <class T> void solve_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, T* x, T* c, int64_t ldc)
-{
-    const bool left = a.side == Side::left;
     const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto rest) INLINED {
         const Equations<T> own(a, row, rows, column, N);
         const int64_t others = left ? N : rows;
         T *const tile = c + row + column * ldc, *const panel = x + (left ? column : row) * a.steps + own.diagonal * others;
         const auto for_each_in_panel = [&](auto move) INLINED {
-            if (left) for_each_vector_across<V, N>(panel, move);
+            if constexpr (left) for_each_vector_across<V, N>(panel, move);
             else for_each_vector<V, N>(panel, rows, move);
         };
         for_each_vector<V, N>(
@@ -219,12 +223,35 @@ template <class T> void solve_triangle(const PackedTriangle<T>& a, int64_t m, in
         for_each_in_panel([&](int i, auto* from, auto place) INLINED { rest[i] = load(active, from, place); });
         store_tile<V, N>(active, tile, ldc, rest);
     };
-    for_each_tile<T>(m, n, a.steps, left ? a.block : x, left ? x : a.block, windows(a, false), put, left && a.ahead, !left && a.ahead);
+    const auto equations = windows(a, false);
+    if constexpr (left) for_each_tile(m, n, a.steps, a.block, x, equations, put, a.ahead);
+    else for_each_tile<T, ColumnWidths<T, false>>(m, n, a.steps, x, a.block, equations, put, std::false_type(), a.ahead);
+}
+
+}  // namespace
+
+template <class T> void pack_columns(bool solves, int64_t order, const TriangularOperand<T>& a, T* block)
+{
+    const auto copy = [&](int, int64_t column, int64_t columns) { copy_panel(order, columns, a.from(column, 0), block + column * order); };
+    if (solves || a.ahead) for_each_panel(ColumnWidths<T, false>(), 1, 0, order, copy);
+    else for_each_panel(ColumnWidths<T, true>(), 1, 0, order, copy);
+}
+
+template <class T> void multiply_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, const T* b, T* c, int64_t ldc)
+{
+    if (a.side == Side::right) a.ahead ? multiply_columns<true>(a, m, n, b, c, ldc) : multiply_columns<false>(a, m, n, b, c, ldc);
+    else if (!multiply_with_zeros(a, m, n, b, c, ldc)) multiply_without_zeros(a, m, n, b, c, ldc);
+}
+
+template <class T> void solve_triangle(const PackedTriangle<T>& a, int64_t m, int64_t n, T* x, T* c, int64_t ldc)
+{
+    a.side == Side::left ? solve<true>(a, m, n, x, c, ldc) : solve<false>(a, m, n, x, c, ldc);
 }
 
 }  // namespace blas::kernel
 
-#define INSTANTIATE(T)                                                                                      \
-    template void blas::kernel::multiply_triangle(                                                          \
-        const blas::kernel::PackedTriangle<T>&, blas::int64_t, blas::int64_t, const T*, T*, blas::int64_t); \
+#define INSTANTIATE(T)                                                                                            \
+    template void blas::kernel::pack_columns(bool, blas::int64_t, const blas::kernel::TriangularOperand<T>&, T*); \
+    template void blas::kernel::multiply_triangle(                                                                \
+        const blas::kernel::PackedTriangle<T>&, blas::int64_t, blas::int64_t, const T*, T*, blas::int64_t);       \
     template void blas::kernel::solve_triangle(const blas::kernel::PackedTriangle<T>&, blas::int64_t, blas::int64_t, T*, T*, blas::int64_t);
