@@ -9,8 +9,12 @@ namespace VFFT {
 
 using Square = Wide;  // sums of squares leave the range of halves
 
+// By how much their sums of squares may differ. Halves have no digit to spare: beside a sequence twice as large, one still has three of
+// them.
+constexpr Square most_apart = by_precision(64, 64, 4);
+
 // Neither zeros nor infinities nor NaN are similar to anything.
-constexpr bool are_similar(Square x, Square y) { return x < 64 * y && y < 64 * x; }
+constexpr bool are_similar(Square x, Square y) { return x < most_apart * y && y < most_apart * x; }
 bool are_similar(const Cpx* pair, i64 n);  // the sequences of real and of imaginary parts
 
 // The sum of squares of each column.

@@ -88,6 +88,13 @@ double largest_error(const Values& result, const Values& expected, std::size_t m
     return largest;
 }
 
+// Three digits of halves are right, whatever lies beside them.
+template <class A> double allowed_error(const Case& c)
+{
+    const double of_its_roundings = A::accuracy * (1 + std::log2(count(c.n)));
+    return c.uneven ? std::min(of_its_roundings, 4e-3) : of_its_roundings;
+}
+
 template <class A> void check_forward(const Case& c, const Values& x, const Values& spectrum)
 {
     const std::size_t elements = count(c.n), bins = count(c.half());
@@ -103,7 +110,7 @@ template <class A> void check_forward(const Case& c, const Values& x, const Valu
         const bool is_real = c.n.size() == 1 && (i % bins == 0 || 2 * (i % bins) == elements);
         EXPECT_TRUE(!is_real || bin[1] == 0) << "bin " << i % bins;
     }
-    EXPECT_LE(largest_error(result, spectrum, bins), A::accuracy * (1 + std::log2(elements)));
+    EXPECT_LE(largest_error(result, spectrum, bins), allowed_error<A>(c));
     data.expect_written(2 * result.size());
 }
 
@@ -122,7 +129,7 @@ template <class A> void check_backward(const Case& c, const Values& x, const Val
 
     Values result(x.size());
     for (std::size_t i = 0; i < x.size(); ++i) result[i] = double(data.out[c.real(i % elements, i / elements)]) / double(elements);
-    EXPECT_LE(largest_error(result, x, elements), A::accuracy * (1 + std::log2(elements)));
+    EXPECT_LE(largest_error(result, x, elements), allowed_error<A>(c));
     data.expect_written(x.size());
 }
 
@@ -131,7 +138,7 @@ template <class A> void check(const Case& c)
     SCOPED_TRACE(testing::Message() << c);
     const std::size_t elements = count(c.n), bins = count(c.half()), row = c.n.back(), half_row = row / 2 + 1;
     Values x = some_values(elements * c.howmany), spectrum;
-    constexpr double sizes[] = {1, 1 / 128.0, NAN};
+    constexpr double sizes[] = {1, 5 / 32.0, 1 / 128.0, NAN};
     for (std::size_t i = 0; i < x.size(); ++i) x[i] = x[i].real() * (c.uneven ? sizes[i / elements % std::size(sizes)] : 1);
     for (int b = 0; b < c.howmany; ++b) {
         const Values all = dft(Values(x.begin() + b * elements, x.begin() + (b + 1) * elements), c.n, -1);
