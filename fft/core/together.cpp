@@ -1,6 +1,7 @@
 #include "fft/core/together.hpp"
 
 #include "fft/codelets/passes/interleave.hpp"
+#include "fft/codelets/real/r2r_codelets.hpp"
 #include "fft/codelets/real/real_codelets.hpp"
 #include "fft/core/numbers.hpp"
 
@@ -33,6 +34,20 @@ struct Together {
 };
 constexpr Together never = {0, 1, 0};
 
+// Transforms between reals that have no codelet make two passes over their data, which neighbours do in whole vectors. Even lengths gain
+// less, as they take little time alone, and in double precision nothing. Type I has twice its length inside.
+Together choose_between_reals(R2rKind kind, i64 n)
+{
+    using enum R2rKind;
+    if (find_r2r_codelets(kind, n).neighbours) return never;
+    if (kind == redft00 || kind == rodft00) {
+        const i64 intervals = kind == redft00 ? n - 1 : n + 1;
+        return fft_has_large_prime_factor(intervals) ? never : by_precision<Together>(never, {16, 2, 64}, {8, 2, 64});
+    }
+    if (n % 2 || kind == redft11 || kind == rodft11) return {8, 2, by_precision(100, 100, 1000)};
+    return by_precision<Together>(never, {16, 2, 64}, {8, 2, 1000});
+}
+
 // With neighbours on one side, all but the shortest transforms are worth the move on the other. From rows to rows it takes two, which pay
 // where a chain for one transform fills its vectors badly: never in double precision. Reals with gaps between them would be copied anyway,
 // those without have a way of their own, and so have short ones.
@@ -41,8 +56,10 @@ Together choose_together(const Problem& problem)
     const Dimension &elements = problem.dims[0], &members = problem.howmany[0];
     const Kind kind = unscaled(problem.kind);
     const bool complex = kind == Kind::c2c, real = kind == Kind::r2c || kind == Kind::c2r;
-    if ((!complex && !real) || problem.split || !problem.is_batch_1d()) return never;
+    if (problem.split || !problem.is_batch_1d()) return never;
     if (!needs_move(problem, members.is, elements.is) && !needs_move(problem, members.os, elements.os)) return never;
+    if (kind == Kind::r2r) return choose_between_reals(problem.kinds[0], elements.n);
+    if (!complex && !real) return never;
     if (members.is == 1 || members.os == 1) return {fewest_together, 8, 4096};
     if (complex) return by_precision<Together>(never, {fewest_together, 33, 100}, {fewest_together, 2, 100});
     const bool has_gaps = elements.is != 1 || elements.os != 1;

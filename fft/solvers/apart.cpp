@@ -60,6 +60,7 @@ bool solve_problem_many_apart(FftPlan& plan)
     if (plan.kind == Kind::c2c) plan.install<execute_apart<Cpx, Cpx>>("execute_many_apart");
     else if (plan.kind == Kind::r2c) plan.install<execute_apart<Real, Cpx>>("execute_many_apart");
     else if (scaled) plan.install<execute_apart<Cpx, WideCpx>>("execute_many_apart");
+    else if (plan.kind == Kind::r2r) plan.install<execute_apart<Real, Real>>("execute_many_apart");
     else plan.install<execute_apart<Cpx, Real>>("execute_many_apart");
     return fft_plan_children(plan);
 }

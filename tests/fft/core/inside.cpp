@@ -416,6 +416,11 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
         const i64 distance = 2 * n * stride;
         return complex_1d(n).as(Kind::r2c, -1).shape({n, stride, stride}).batch({howmany, distance, distance}).on(nullptr, &output);
     };
+    const auto cosines = [](i64 n, i64 howmany) {
+        Problem problem = complex_1d(n).as(Kind::r2r, -1).batch({howmany, n, n});
+        problem.kinds[0] = R2rKind::redft10;
+        return problem;
+    };
     const Row rows[] = {
         {complex_1d(12), neon ? "solve_problem_c2c_1d_direct_neon" : "solve_problem_c2c_1d_direct_sve",
             neon ? "execute_c2c_1d_direct_neon" : "execute_c2c_1d_direct_sve"},
@@ -440,6 +445,10 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
         {reals(589, 1, 9), "solve_problem_r2c_many", "execute_r2c_many"},
         {reals(64, 3, 15), "solve_problem_dft_many", "execute_many"},
         {reals(64, 3, 16), "solve_problem_many_apart", "execute_many_apart"},
+        // Transforms between reals go together where they have no codelet.
+        {cosines(19, 8), "solve_problem_many_apart", "execute_many_apart"},
+        {cosines(19, 7), "solve_problem_dft_many", "execute_many"},
+        {cosines(20, 8), "solve_problem_r2r_direct", "execute_r2r_direct"},
     };
     for (const Row& row : rows) {
         FftPlan plan(row.problem);
