@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "fft/codelets/passes/pointwise.hpp"
+#include "fft/codelets/real/real_codelets.hpp"
 #include "fft/core/convolution.hpp"
 #include "fft/core/numbers.hpp"
 #include "fft/core/twiddle.hpp"
@@ -41,6 +42,7 @@ void execute_hartley(const FftPlan& plan, const Real* in, Real* out)
 // cost about as much as complex ones of half of it.
 i64 choose_length(i64 p)
 {
+    if (find_single_real_codelet(p - 1, -1)) return p - 1;
     const ConvolutionChain cyclic = find_convolution_chain(p / 2, p / 2, 1), padded = find_convolution_chain(p - 1, p + p / 4, 1);
     return cyclic.count && cyclic.cost <= padded.cost ? p - 1 : 2 * padded.length;
 }

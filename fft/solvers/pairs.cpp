@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "fft/codelets/passes/fold.hpp"
+#include "fft/codelets/passes/odd_reals.hpp"
 #include "fft/codelets/passes/sizes.hpp"
 #include "fft/core/chain.hpp"
 #include "fft/core/move.hpp"
@@ -73,8 +74,13 @@ void execute_c2r_many(const FftPlan& plan, const Cpx* in, Real* out)
     });
 }
 
-// Whether single transforms are faster than pairs: those that don't waste half of a complex transform.
-bool suits_single_transforms(i64 n) { return n % 2 == 0 || has_odd_real_chain(n); }
+// Whether single transforms are faster than pairs: those that don't waste half of a complex transform. Of primes, those are without a
+// complex codelet; among halves pairs fill vectors better.
+bool suits_single_transforms(i64 n)
+{
+    const bool short_prime = n > 37 && n <= by_precision(61, 61, 0) && suits_odd_reals(n);
+    return n % 2 == 0 || has_odd_real_chain(n) || short_prime;
+}
 
 bool solve_pairs(FftPlan& plan, Kind kind)
 {
