@@ -18,9 +18,12 @@ bool is_dense(const FftPlan& plan) { return plan.dims[0].is == 1 && plan.dims[0]
 void execute_r2c_direct(const FftPlan& plan, const Real* in, Cpx* out) { plan.get_data<RealDirect>().run(in, &out->re); }
 void execute_c2r_direct(const FftPlan& plan, const Cpx* in, Real* out) { plan.get_data<RealDirect>().run(&in->re, out); }
 
+// Alone, sequences of 21 samples have a faster chain.
 bool suits_codelet(const FftPlan& plan)
 {
-    return plan.dims[0].n <= (!is_dense(plan) || plan.howmany_rank ? longest_direct_batch : longest_direct_alone) || plan.measure;
+    const i64 n = plan.dims[0].n;
+    const bool alone = is_dense(plan) && !plan.howmany_rank;
+    return plan.measure || (alone ? n <= longest_direct_alone && n != 21 : n <= longest_direct_batch);
 }
 
 // A contiguous transform alone needs nothing of its plan: the codelet is the executor.

@@ -7,7 +7,7 @@ namespace VFFT {
 
 // Up to which length codelets are taken. Several transforms fill the lanes of the vectors that codelets use; a longer one alone is faster
 // as a chain of stages.
-constexpr i64 longest_direct_batch = 32, longest_direct_alone = 23;
+constexpr i64 longest_direct_batch = 32, longest_direct_alone = by_precision(27, 23, 23);
 
 struct RealDirect {
     RealCodelet codelet;

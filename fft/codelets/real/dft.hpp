@@ -113,7 +113,47 @@ template <class P, int Odd> struct Half {
     static constexpr double factor(int k) { return P::factor(k) * (Odd && k % 2 ? -1 : 1); }
 };
 
+// The number by which m has to be multiplied to leave 1 after divisions by p; 0: there is none.
+constexpr int inverse(int m, int p)
+{
+    for (int i = 1; i < p; ++i)
+        if (i * m % p == 1) return i;
+    return 0;
+}
+
+// For an odd length p*n: the samples p*j + q. Part q keeps bin k in the place of bin k + q*n, and bin 0, which is real, in one of bin q*n.
+// If p doesn't divide n, the samples begin where nothing has to be rotated between the parts.
+template <class P, int p, int q> struct OneOf {
+    static constexpr int n = P::n / p, i = inverse(n, p), first = i ? i * n * q : q;
+    static constexpr int folded(int k) { return 2 * k < P::n ? k : P::n - k; }
+    static constexpr int re(int k) { return k == 0 && 2 * q > p ? P::im((p - q) * n) : P::re(folded(k + q * n)); }
+    static constexpr int im(int k) { return P::im(folded(k + q * n)); }
+    static constexpr int sample(int j) { return P::sample((p * j + first) % P::n); }
+    static constexpr double factor(int) { return 1; }
+
+    // Part q of bin k is rotated by `turns(k)` / (p*n) before a transform of length p, of which bin k + q*n is this result.
+    static constexpr int turns(int k) { return i ? 0 : q * k; }
+    static constexpr int result(int k) { return (q + i * k) % p; }
+};
+
+// The bins 0, m, 2m, ... of a whole, as a transform of their own.
+template <class P, int m> struct EveryBin {
+    static constexpr int n = P::n / m;
+    static constexpr int re(int k) { return P::re(m * k); }
+    static constexpr int im(int k) { return P::im(m * k); }
+    static constexpr int sample(int j) { return j; }
+    static constexpr double factor(int k) { return P::factor(m * k); }
+};
+
 template <int k> using Constant = std::integral_constant<int, k>;
+
+constexpr int smallest_factor(int odd)
+{
+    int p = 3;
+    while (odd % p) p += 2;
+    return p;
+}
+template <int n> constexpr bool is_odd_product = n % 2 && n >= 15 && !is_prime(n);
 
 // Vectors take odd parts of at least `Shortest` samples through the complex butterfly of their radix, whose factors stay in registers:
 // of real legs, its cosine and sine sums are the real and imaginary parts of the spectrum.
@@ -191,6 +231,31 @@ template <class P, class V, class In, class Put> INLINE void prime_backward(In i
     });
 }
 
+// The forward transform takes sample j from get(j) and writes the spectrum to `out` by place, after the last sample is read.
+// x is where it works.
+template <class P, class V, class X, class Get, class Out> INLINE void forward(Get get, X x, Out out);
+
+// A complex transform of length p in place, through the real ones of both parts. Backward, its results come in reverse.
+template <int p, class V, class X> INLINE void transform_complex(X re, X im)
+{
+    forward<Whole<p>, V>([&](auto q) INLINED { return V(re[q]); }, re, re);
+    forward<Whole<p>, V>([&](auto q) INLINED { return V(im[q]); }, im, im);
+    unroll<p / 2>([&](auto i) INLINED {
+        constexpr int k = i + 1;
+        const V ar = re[k], ai = re[p - k], br = im[k], bi = im[p - k];
+        re[k] = sub(ar, bi), im[k] = add(br, ai), re[p - k] = add(ar, bi), im[p - k] = sub(br, ai);
+    });
+}
+
+// (re + i im) exp(-2 pi i k / n)
+template <int k, int n, class V> INLINE void rotate(V& re, V& im)
+{
+    if constexpr (k != 0) {
+        const V x = re, y = im;
+        re = plus<sine(k, n)>(product(x, cosine(k, n)), y), im = plus<-sine(k, n)>(product(y, cosine(k, n)), x);
+    }
+}
+
 // What the backward transform does with bins a = X[k] and b = X[n/2-k], b with the factor r beside a's: even = a + conj b
 // and odd = a - conj b.
 template <double r, class V> INLINE void fold_bins(V ar, V ai, V br, V bi, V& even_re, V& even_im, V& odd_re, V& odd_im)
@@ -242,6 +307,36 @@ template <class P, class V, class In, class X> INLINE void halve_bins(In in, X x
     });
 }
 
+// Bins k + q*m of an odd length p*m become bin k of its parts q.
+template <class P, int p, class V, class In, class X> INLINE void divide_bins(In in, X x)
+{
+    constexpr int n = P::n, m = n / p;
+    registers<V, p>([&](auto first) INLINED {
+        backward<EveryBin<P, m>, V>(in, x, [&](auto q, V v) INLINED { first[q] = v; });
+        unroll<p>([&](auto q) INLINED { x[OneOf<P, p, q>::re(0)] = first[q]; });
+    });
+    unroll<m / 2>([&](auto i) INLINED {
+        constexpr int k = i + 1;
+        registers<V, 2 * p>([&](auto parts) INLINED {
+            const auto re = parts.template part<0, p>(), im = parts.template part<p, p>();
+            unroll<p>([&](auto q) INLINED {
+                using Part = OneOf<P, p, q>;
+                constexpr int bin = Part::folded(k + q * m), to = Part::result(k);
+                constexpr double f = P::factor(bin), im_f = bin == k + q * m ? f : -f;
+                re[to] = f == 1 ? V(in[P::re(bin)]) : product(V(in[P::re(bin)]), f);
+                im[to] = im_f == 1 ? V(in[P::im(bin)]) : im_f == -1 ? negative(V(in[P::im(bin)])) : product(V(in[P::im(bin)]), im_f);
+            });
+            transform_complex<p, V>(re, im);
+            unroll<p>([&](auto q) INLINED {
+                using Part = OneOf<P, p, q>;
+                V a = re[(p - q) % p], b = im[(p - q) % p];
+                rotate<-Part::turns(k), n>(a, b);
+                x[Part::re(k)] = a, x[Part::im(k)] = b;
+            });
+        });
+    });
+}
+
 template <class P, class V, class In, class X, class Put> INLINE void odd_backward(In in, X x, Put put)
 {
     constexpr int n = P::n, h = n / 2;
@@ -272,7 +367,11 @@ template <class P, class V, class In, class X, class Put> INLINE void backward(I
     if constexpr (P::n == 1) put(Constant<P::sample(0)>(), V(in[P::re(0)]));
     else if constexpr (has_butterfly<V, P::n, 7> && is_prime(P::n)) prime_backward<P, V>(in, put);
     else if constexpr (has_butterfly<V, P::n, 15>) butterfly_backward<P, V>(in, put);
-    else if constexpr (P::n % 2) odd_backward<P, V>(in, x, put);
+    else if constexpr (is_odd_product<P::n>) {
+        constexpr int p = smallest_factor(P::n);
+        divide_bins<P, p, V>(in, x);
+        unroll<p>([&](auto q) INLINED { backward<OneOf<P, p, q>, V>(x, x, put); });
+    } else if constexpr (P::n % 2) odd_backward<P, V>(in, x, put);
     else if constexpr (P::n % 4) {
         halve_bins<P, V>(in, x);
         backward<Half<P, 0>, V>(x, x, put);
@@ -291,10 +390,6 @@ template <class V> constexpr int sign(int n, int k)
     if (negates<V> || n % 4 || 4 * k == n) return 1;
     return 4 * k < n ? sign<V>(n / 2, k) : -sign<V>(n / 2, n / 2 - k);
 }
-
-// The forward transform takes sample j from get(j) and writes the spectrum to `out` by place, after the last sample is read.
-// x is where it works.
-template <class P, class V, class X, class Get, class Out> INLINE void forward(Get get, X x, Out out);
 
 template <class P, class V, class X, class Out> INLINE void join_bins(X x, Out out)
 {
@@ -339,6 +434,30 @@ template <class P, class V, class X, class Out> INLINE void join_halves(X x, Out
     });
 }
 
+// Bins k of the parts of an odd length become bins k + q*m of the whole.
+template <class P, int p, class V, class X, class Out> INLINE void unite_bins(X x, Out out)
+{
+    constexpr int n = P::n, m = n / p;
+    forward<EveryBin<P, m>, V>([&](auto q) INLINED { return V(x[OneOf<P, p, q>::re(0)]); }, x, out);
+    unroll<m / 2>([&](auto i) INLINED {
+        constexpr int k = i + 1;
+        registers<V, 2 * p>([&](auto parts) INLINED {
+            const auto re = parts.template part<0, p>(), im = parts.template part<p, p>();
+            unroll<p>([&](auto q) INLINED {
+                using Part = OneOf<P, p, q>;
+                re[q] = x[Part::re(k)], im[q] = x[Part::im(k)];
+                rotate<Part::turns(k), n>(re[q], im[q]);
+            });
+            transform_complex<p, V>(re, im);
+            unroll<p>([&](auto q) INLINED {
+                using Part = OneOf<P, p, q>;
+                constexpr int bin = Part::folded(k + q * m), from = Part::result(k);
+                out[P::re(bin)] = re[from], out[P::im(bin)] = bin == k + q * m ? V(im[from]) : negative(V(im[from]));
+            });
+        });
+    });
+}
+
 template <class P, class V, class X, class Get, class Out> INLINE void odd_forward(Get get, X x, Out out)
 {
     constexpr int n = P::n, h = n / 2;
@@ -369,7 +488,11 @@ template <class P, class V, class X, class Get, class Out> INLINE void forward(G
 {
     if constexpr (P::n == 1) out[P::re(0)] = get(Constant<P::sample(0)>());
     else if constexpr (has_butterfly<V, P::n, 9>) butterfly_forward<P, V>(get, out);
-    else if constexpr (P::n % 2) odd_forward<P, V>(get, x, out);
+    else if constexpr (is_odd_product<P::n>) {
+        constexpr int p = smallest_factor(P::n);
+        unroll<p>([&](auto q) INLINED { forward<OneOf<P, p, q>, V>(get, x, x); });
+        unite_bins<P, p, V>(x, out);
+    } else if constexpr (P::n % 2) odd_forward<P, V>(get, x, out);
     else if constexpr (P::n % 4) {
         forward<Half<P, 0>, V>(get, x, x);
         forward<Half<P, 1>, V>(get, x, x);

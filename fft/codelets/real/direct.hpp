@@ -139,8 +139,8 @@ template <class Transform, class Layout, int... N> constexpr Codelets128 table(s
     ((codelets.by_length[N] = codelet<Transform, N, Layout>), ...);
     return codelets;
 }
-using Lengths =
-    std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 22, 23, 24, 26, 28, 30, 32, 64, 128>;
+using Lengths = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27,
+    28, 30, 32, 64, 128>;
 
 template <Direction D> RealCodelet find(i64 n, const RealLayout& layout)
 {

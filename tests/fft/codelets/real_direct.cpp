@@ -30,7 +30,8 @@ struct Batch {
 
 template <class Check> void for_all_batches(Check check)
 {
-    for (const int n : {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 22, 23, 24, 26, 28, 30, 32, 64, 128})
+    for (const int n :
+        {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 30, 32, 64, 128})
         for (const int count : {0, 1, 3, 4, 9})
             for (const Batch& batch : {Batch{n, count, "contiguous", RealLayout{1, 1}, n + 1, 2 * (n / 2 + 1) + 1},
                      Batch{n, count, "strided", RealLayout{3, 2}, 3 * n, 4 * (n / 2 + 1)},
@@ -141,7 +142,7 @@ TEST(RealCodelets, ExistForTheirLengthsOnly)
 {
     for (const int n : {-2, 0, 3, 130}) EXPECT_FALSE(find_single_real_codelet(n, -1)) << n;
     for (const int n : {2, 4, 8, 12, 16, 32}) EXPECT_TRUE(find_single_real_codelet(n, 1)) << n;
-    for (const int n : {-1, 0, 1, 21, 127, 129}) EXPECT_FALSE(find_real_codelet(n, -1, RealLayout{1, 1})) << n;
+    for (const int n : {-1, 0, 1, 29, 127, 129}) EXPECT_FALSE(find_real_codelet(n, -1, RealLayout{1, 1})) << n;
 }
 
 }  // namespace
