@@ -28,6 +28,8 @@ R2rCodelets find_r2r_codelets(R2rKind kind, i64 n)
             return find<redft10>(n);
         case redft11:
             return find<redft11>(n);
+        case rodft00:
+            return find<rodft00>(n);
         default:
             return {};
     }

@@ -48,6 +48,11 @@ private:
     const Wide* roots = roots_of_rotations<Parts, Step, First, Factor>.at;
 };
 
+template <int N, class X> INLINE void negate_odd(X x)
+{
+    unroll<N / 2>([&](auto j) INLINED { x[2 * j + 1] = negative(x[2 * j + 1]); });
+}
+
 constexpr double root_of_2 = 2 * cosine(1, 8);
 
 // The place of sample j for types II and III: the even ones, then the odd ones backwards.
@@ -79,6 +84,59 @@ template <int N, class V, class X> INLINE void cosine_3(X x, X y)
     const Rotations<V, 4 * N, 1, 0, 1> rotations;
     unroll<(N - 1) / 2>([&](auto i) INLINED { rotations.rotate(i + 1, x[i + 1], x[N - 1 - i]); });
     backward<Whole<N>, V>(x, x, [&](i64 j, V v) INLINED { y[sorted<N>(j)] = v; });
+}
+
+// Type I of sines, of an even length N: with m = N+1 odd, results 2k and m-2k share the sines of 2 pi 2j k / m, in sums of samples 2j and
+// m-2j. Results and samples are counted from 1 here.
+template <int N, class V, class X> INLINE void even_sine_1(X x, X y)
+{
+    constexpr int h = N / 2, m = N + 1;
+    registers<V, N>([&](auto parts) INLINED {
+        const auto differences = parts.template part<0, h>(), sums = parts.template part<h, h>();
+        unroll<h>([&](auto i) INLINED {
+            const V even = x[2 * i + 1], odd = x[m - 2 * i - 3];
+            differences[i] = sub(even, odd), sums[i] = add(even, odd);
+        });
+        unroll<h>([&](auto i) INLINED {
+            constexpr int k = i + 1;
+            V from_differences = product(differences[0], 2 * sine(2 * k, m)), from_sums = product(sums[0], -2 * sine(2 * k, m));
+            unroll<h - 1>([&](auto i) INLINED {
+                constexpr int turns = 2 * (i + 2) * k % m;
+                if constexpr (turns) {
+                    from_differences = plus<2 * sine(turns, m)>(from_differences, V(differences[i + 1]));
+                    from_sums = plus<-2 * sine(turns, m)>(from_sums, V(sums[i + 1]));
+                }
+            });
+            y[2 * k - 1] = from_differences, y[m - 2 * k - 1] = from_sums;
+        });
+    });
+}
+
+template <int First, class V, int N, int... I>
+INLINE Registers<V, sizeof...(I)> every_second(const Registers<V, N>& y, std::integer_sequence<int, I...>)
+{
+    return {{y.at[First + 2 * I]...}};
+}
+
+// An odd length comes apart: results 1, 3, ... are a sine transform of type I of differences, and those between them one of type III of
+// sums.
+template <int N, class V, class X> INLINE void sine_1(X x, X y)
+{
+    if constexpr (N == 1) y[0] = add(x[0], x[0]);
+    else if constexpr (N % 2 == 0) even_sine_1<N, V>(x, y);
+    else {
+        constexpr int h = N / 2;
+        registers<V, N>([&](auto parts) INLINED {
+            const auto sums = parts.template part<0, h + 1>();
+            const auto differences = parts.template part<h + 1, h>();
+            sums[0] = add(x[h], x[h]);
+            unroll<h>([&](auto j) INLINED { sums[h - j] = add(x[j], x[N - 1 - j]), differences[j] = sub(x[j], x[N - 1 - j]); });
+            const auto even = every_second<0>(y, std::make_integer_sequence<int, h + 1>());
+            cosine_3<h + 1, V>(sums, even);
+            negate_odd<h + 1>(even);
+            sine_1<h, V>(differences, every_second<1>(y, std::make_integer_sequence<int, h>()));
+        });
+    }
 }
 
 // Of even length: a complex transform of half the length between samples 2j and N-1-2j as real and imaginary parts. It is made of the
@@ -135,10 +193,6 @@ template <int N, class X> INLINE void reverse(X x)
         x[j] = x[N - 1 - j], x[N - 1 - j] = first;
     });
 }
-template <int N, class X> INLINE void negate_odd(X x)
-{
-    unroll<N / 2>([&](auto j) INLINED { x[2 * j + 1] = negative(x[2 * j + 1]); });
-}
 
 // A sine transform is the cosine transform of its type, with odd samples negated and the result reversed (type II), or with the samples
 // reversed and odd results negated (types III and IV). A Hartley transform is Re X[k] - Im X[k] for every k.
@@ -166,6 +220,7 @@ template <R2rKind kind, int N, class V, class X> INLINE void transform(X x, X y,
     if constexpr (kind == r2hc) forward<Whole<N>, V>([&](i64 j) INLINED { return x[j]; }, y, y);
     else if constexpr (kind == hc2r) backward<Whole<N>, V>(x, x, [&](i64 j, V v) INLINED { y[j] = v; });
     else if constexpr (kind == redft00) cosine_1<N, V>(x, y);
+    else if constexpr (kind == rodft00) sine_1<N, V>(x, y);
     else if constexpr (kind == redft10) cosine_2<N, V>(x, y);
     else if constexpr (kind == redft01) cosine_3<N, V>(x, y);
     else if constexpr (N % 2) odd_cosine_4<N, V>(x, y);
@@ -186,10 +241,12 @@ template <int N, class T, class Step> INLINE void each_element(T* p, i64 stride,
     });
 }
 
-// Up to 16 every length has codelets, and then the even ones. Type I has them where its mirrored samples are no longer than the others.
+// Up to 16 every length has codelets, and then the even ones; of sine transforms of type I the odd ones, which come apart. Cosine
+// transforms of type I have them where their mirrored samples are no longer than the others.
 template <R2rKind kind> constexpr bool has_r2r_codelets(int n)
 {
-    return kind == R2rKind::redft00 ? n >= 2 && 2 * (n - 1) <= longest_r2r : n >= 2 && n <= longest_r2r && (n <= 16 || n % 2 == 0);
+    if (kind == R2rKind::rodft00) return n >= 2 && n <= longest_r2r && (n <= 16 || (n % 2 && n <= 29));
+    return kind == R2rKind::redft00 ? n >= 2 && 2 * (n - 1) <= longest_r2r : n >= 2 && n <= longest_r2r && (n <= 28 || n % 2 == 0);
 }
 
 // What pick() returns for each length.

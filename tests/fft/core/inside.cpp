@@ -448,8 +448,8 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
         {reals(64, 3, 15), "solve_problem_dft_many", "execute_many"},
         {reals(64, 3, 16), "solve_problem_many_apart", "execute_many_apart"},
         // Transforms between reals go together where they have no codelet.
-        {cosines(19, 8), "solve_problem_many_apart", "execute_many_apart"},
-        {cosines(19, 7), "solve_problem_dft_many", "execute_many"},
+        {cosines(29, 8), "solve_problem_many_apart", "execute_many_apart"},
+        {cosines(29, 7), "solve_problem_dft_many", "execute_many"},
         {cosines(20, 8), "solve_problem_r2r_direct", "execute_r2r_direct"},
     };
     for (const Row& row : rows) {

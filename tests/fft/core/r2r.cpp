@@ -163,7 +163,7 @@ TYPED_TEST(Reals, ShortOnesAreIndependent)
     for (unsigned kind = 0; kind < kinds; ++kind)
         for (const int n : {2, 3, 7, 12, 15, 18, 30, 32})
             for (const bool in_rows : {true, false}) {
-                if (kind == ARX_FFT_RODFT00 || (kind == ARX_FFT_REDFT00 && n > 17)) continue;  // they have no codelets
+                if ((kind == ARX_FFT_RODFT00 || kind == ARX_FFT_REDFT00) && n > 17) continue;  // they have no codelets
                 SCOPED_TRACE(testing::Message() << "kind " << kind << " n " << n << (in_rows ? " rows" : " columns"));
                 kit::Guarded<Real> in(n * howmany);
                 kit::Integers(n, 64).fill(in);
