@@ -35,17 +35,17 @@ struct Together {
 constexpr Together never = {0, 1, 0};
 
 // Transforms between reals that have no codelet make two passes over their data, which neighbours do in whole vectors. Even lengths gain
-// less, as they take little time alone, and in double precision nothing. Type I has twice its length inside.
+// less, as they take little time alone, and in double precision nothing. Type I has twice its length inside. Halves stay alone where that
+// length has a codelet, which computes in single precision.
 Together choose_between_reals(R2rKind kind, i64 n)
 {
     using enum R2rKind;
-    if (find_r2r_codelets(kind, n).neighbours) return never;
-    if (kind == redft00 || kind == rodft00) {
-        const i64 intervals = kind == redft00 ? n - 1 : n + 1;
-        return fft_has_large_prime_factor(intervals) ? never : by_precision<Together>(never, {16, 2, 64}, {8, 2, 64});
-    }
-    if (n % 2 || kind == redft11 || kind == rodft11) return {8, 2, by_precision(100, 100, 1000)};
-    return by_precision<Together>(never, {16, 2, 64}, {8, 2, 1000});
+    const bool type_1 = kind == redft00 || kind == rodft00, type_4 = kind == redft11 || kind == rodft11;
+    const i64 length = !type_1 ? n : 2 * (kind == redft00 ? n - 1 : n + 1);
+    if (find_r2r_codelets(kind, n).neighbours || fft_has_large_prime_factor(length)) return never;
+    if (type_4 || (n % 2 && !type_1)) return {8, 2, by_precision(100, 100, 1000)};
+    if (sizeof(Real) == 2 && find_single_real_codelet(length, -1)) return never;
+    return by_precision<Together>(never, {16, 2, 64}, {8, 2, type_1 ? 64 : 1000});
 }
 
 // With neighbours on one side, all but the shortest transforms are worth the move on the other. From rows to rows it takes two, which pay
@@ -63,7 +63,9 @@ Together choose_together(const Problem& problem)
     if (members.is == 1 || members.os == 1) return {fewest_together, 8, 4096};
     if (complex) return by_precision<Together>(never, {fewest_together, 33, 100}, {fewest_together, 2, 100});
     const bool has_gaps = elements.is != 1 || elements.os != 1;
-    return has_gaps && !suits_real_codelet(elements.n) ? Together{16, 2, 256} : never;
+    if (!has_gaps || suits_real_codelet(elements.n)) return never;
+    const bool slow_alone = elements.n % 2 && elements.n <= 100 && !find_forward_codelet(elements.n, {});
+    return {slow_alone ? 8 : 16, 2, 256};
 }
 
 }  // namespace

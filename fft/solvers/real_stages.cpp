@@ -221,7 +221,7 @@ bool solve_problem_real_many_stages(FftPlan& plan)
     const auto [n, is, os] = plan.dims[0];
     const auto [howmany, in_distance, out_distance] = plan.howmany[0];
     if (in_distance == 1 && out_distance == 1) return n <= longest_real_chain && solve_neighbours(plan);
-    const bool suits_rows = !suits_real_codelet(n) && pays_to_interleave(n) && !fft_has_large_prime_factor(n);
+    const bool suits_rows = !suits_real_codelet(n) && pays_to_interleave(n, plan.sign) && !fft_has_large_prime_factor(n);
     return is == 1 && os == 1 && howmany >= interleaved && suits_rows && solve_rows(plan);
 }
 

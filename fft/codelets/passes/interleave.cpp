@@ -80,9 +80,10 @@ template <class T> Word<T>* words(T* p) { return reinterpret_cast<Word<T>*>(p); 
 
 }  // namespace
 
-bool pays_to_interleave(i64 n)
+bool pays_to_interleave(i64 n, i64 sign)
 {
-    constexpr i64 longest_by_128_bits = by_precision(0, 37, 100);
+    const i64 longest_odd_by_128_bits = by_precision<i64>(sign > 0 ? 45 : 0, 37, 190);
+    const i64 longest_by_128_bits = n % 2 ? longest_odd_by_128_bits : by_precision(0, 37, 100);
     constexpr bool halves = sizeof(Real) == 2;  // whose codelets use a part of the lanes only
     const u64 bytes = svcntb();
     if (!halves && bytes <= 32 && find_single_real_codelet(n, -1)) return false;

@@ -123,7 +123,10 @@ INLINE Registers<V, sizeof...(I)> every_second(const Registers<V, N>& y, std::in
 template <int N, class V, class X> INLINE void sine_1(X x, X y)
 {
     if constexpr (N == 1) y[0] = add(x[0], x[0]);
-    else if constexpr (N % 2 == 0) even_sine_1<N, V>(x, y);
+    else if constexpr (N == 3) {  // with a rounding less
+        const V sum = add(x[0], x[2]), difference = sub(x[0], x[2]), middle = add(x[1], x[1]);
+        y[0] = plus<root_of_2>(middle, sum), y[1] = add(difference, difference), y[2] = plus<root_of_2>(negative(middle), sum);
+    } else if constexpr (N % 2 == 0) even_sine_1<N, V>(x, y);
     else {
         constexpr int h = N / 2;
         registers<V, N>([&](auto parts) INLINED {

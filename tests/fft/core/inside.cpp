@@ -442,10 +442,12 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
         {complex_1d(6).shape({6, 5, 1}).batch({5, 1, 6}), nullptr, "execute_overlay"},
         {complex_1d(37).as(Kind::r2c, -1), "solve_problem_real_1d_odd", "execute_r2c_1d_odd"},
         {complex_1d(41).as(Kind::c2r, 1), "solve_problem_real_1d_odd", "execute_c2r_1d_odd"},
-        // Reals of odd length go in pairs only where they have no chain of their own, and those with gaps together from 16 on.
+        // Reals of odd length go in pairs only where they have no chain of their own, and those with gaps together from 16 on, or from 8.
         {reals(825, 1, 9), "solve_problem_dft_many", "execute_many"},
         {reals(589, 1, 9), "solve_problem_r2c_many", "execute_r2c_many"},
         {reals(64, 3, 15), "solve_problem_dft_many", "execute_many"},
+        {reals(33, 3, 7), "solve_problem_dft_many", "execute_many"},
+        {reals(33, 3, 8), "solve_problem_many_apart", "execute_many_apart"},
         {reals(64, 3, 16), "solve_problem_many_apart", "execute_many_apart"},
         // Transforms between reals go together where they have no codelet.
         {cosines(29, 8), "solve_problem_many_apart", "execute_many_apart"},
