@@ -247,6 +247,19 @@ template <int p, class V, class X> INLINE void transform_complex(X re, X im)
     });
 }
 
+// For each bin k of p parts of length m: load(k, q, re, im) for every part q, a transform of length p, and store(k, q, re, im).
+template <int p, int m, class V, class Load, class Store> INLINE void transform_across(Load load, Store store)
+{
+    unroll<m / 2>([&](auto i) INLINED {
+        registers<V, 2 * p>([&](auto parts) INLINED {
+            const auto re = parts.template part<0, p>(), im = parts.template part<p, p>();
+            unroll<p>([&](auto q) INLINED { load(Constant<i + 1>(), q, re, im); });
+            transform_complex<p, V>(re, im);
+            unroll<p>([&](auto q) INLINED { store(Constant<i + 1>(), q, re, im); });
+        });
+    });
+}
+
 // (re + i im) exp(-2 pi i k / n)
 template <int k, int n, class V> INLINE void rotate(V& re, V& im)
 {
@@ -315,25 +328,18 @@ template <class P, int p, class V, class In, class X> INLINE void divide_bins(In
         backward<EveryBin<P, m>, V>(in, x, [&](auto q, V v) INLINED { first[q] = v; });
         unroll<p>([&](auto q) INLINED { x[OneOf<P, p, q>::re(0)] = first[q]; });
     });
-    unroll<m / 2>([&](auto i) INLINED {
-        constexpr int k = i + 1;
-        registers<V, 2 * p>([&](auto parts) INLINED {
-            const auto re = parts.template part<0, p>(), im = parts.template part<p, p>();
-            unroll<p>([&](auto q) INLINED {
-                using Part = OneOf<P, p, q>;
-                constexpr int bin = Part::folded(k + q * m), to = Part::result(k);
-                constexpr double f = P::factor(bin), im_f = bin == k + q * m ? f : -f;
-                re[to] = f == 1 ? V(in[P::re(bin)]) : product(V(in[P::re(bin)]), f);
-                im[to] = im_f == 1 ? V(in[P::im(bin)]) : im_f == -1 ? negative(V(in[P::im(bin)])) : product(V(in[P::im(bin)]), im_f);
-            });
-            transform_complex<p, V>(re, im);
-            unroll<p>([&](auto q) INLINED {
-                using Part = OneOf<P, p, q>;
-                V a = re[(p - q) % p], b = im[(p - q) % p];
-                rotate<-Part::turns(k), n>(a, b);
-                x[Part::re(k)] = a, x[Part::im(k)] = b;
-            });
-        });
+    const auto load = [&](auto k, auto q, auto re, auto im) INLINED {
+        using Part = OneOf<P, p, q>;
+        constexpr int bin = Part::folded(k + q * m), to = Part::result(k);
+        constexpr double f = P::factor(bin), im_f = bin == k + q * m ? f : -f;
+        re[to] = f == 1 ? V(in[P::re(bin)]) : product(V(in[P::re(bin)]), f);
+        im[to] = im_f == 1 ? V(in[P::im(bin)]) : im_f == -1 ? negative(V(in[P::im(bin)])) : product(V(in[P::im(bin)]), im_f);
+    };
+    transform_across<p, m, V>(load, [&](auto k, auto q, auto re, auto im) INLINED {
+        using Part = OneOf<P, p, q>;
+        V a = re[(p - q) % p], b = im[(p - q) % p];
+        rotate<-Part::turns(k), n>(a, b);
+        x[Part::re(k)] = a, x[Part::im(k)] = b;
     });
 }
 
@@ -439,22 +445,15 @@ template <class P, int p, class V, class X, class Out> INLINE void unite_bins(X 
 {
     constexpr int n = P::n, m = n / p;
     forward<EveryBin<P, m>, V>([&](auto q) INLINED { return V(x[OneOf<P, p, q>::re(0)]); }, x, out);
-    unroll<m / 2>([&](auto i) INLINED {
-        constexpr int k = i + 1;
-        registers<V, 2 * p>([&](auto parts) INLINED {
-            const auto re = parts.template part<0, p>(), im = parts.template part<p, p>();
-            unroll<p>([&](auto q) INLINED {
-                using Part = OneOf<P, p, q>;
-                re[q] = x[Part::re(k)], im[q] = x[Part::im(k)];
-                rotate<Part::turns(k), n>(re[q], im[q]);
-            });
-            transform_complex<p, V>(re, im);
-            unroll<p>([&](auto q) INLINED {
-                using Part = OneOf<P, p, q>;
-                constexpr int bin = Part::folded(k + q * m), from = Part::result(k);
-                out[P::re(bin)] = re[from], out[P::im(bin)] = bin == k + q * m ? V(im[from]) : negative(V(im[from]));
-            });
-        });
+    const auto load = [&](auto k, auto q, auto re, auto im) INLINED {
+        using Part = OneOf<P, p, q>;
+        re[q] = x[Part::re(k)], im[q] = x[Part::im(k)];
+        rotate<Part::turns(k), n>(re[q], im[q]);
+    };
+    transform_across<p, m, V>(load, [&](auto k, auto q, auto re, auto im) INLINED {
+        using Part = OneOf<P, p, q>;
+        constexpr int bin = Part::folded(k + q * m), from = Part::result(k);
+        out[P::re(bin)] = re[from], out[P::im(bin)] = bin == k + q * m ? V(im[from]) : negative(V(im[from]));
     });
 }
 
