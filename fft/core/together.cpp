@@ -43,9 +43,9 @@ Together choose_between_reals(R2rKind kind, i64 n)
     const bool type_1 = kind == redft00 || kind == rodft00, type_4 = kind == redft11 || kind == rodft11;
     const i64 length = !type_1 ? n : 2 * (kind == redft00 ? n - 1 : n + 1);
     if (find_r2r_codelets(kind, n).neighbours || fft_has_large_prime_factor(length)) return never;
-    if (type_4 || (n % 2 && !type_1)) return {8, 2, by_precision(100, 100, 1000)};
+    if (type_4 || (n % 2 && !type_1)) return {n > 64 ? 16 : 8, 2, by_precision(100, 100, 1000)};
     if (sizeof(Real) == 2 && find_single_real_codelet(length, -1)) return never;
-    return by_precision<Together>(never, {16, 2, 64}, {8, 2, type_1 ? 64 : 1000});
+    return by_precision<Together>(never, {16, 2, 64}, {n > 64 ? 16 : 8, 2, type_1 ? 64 : 1000});
 }
 
 // With neighbours on one side, all but the shortest transforms are worth the move on the other. From rows to rows it takes two, which pay
