@@ -64,8 +64,8 @@ template <int V, class Vectors> INLINE void load_as_packed(svbool_t last, const 
 template <int most> using TallTiles =
     std::conditional_t<(most > 4), Widths<most, (most + 1) / 2, 2, 1>, std::conditional_t<(most > 2), Widths<most, 2, 1>, Widths<most, 1>>>;
 
-// A long A, and a panel of B. A is too large for the caches, and every step reads another of its columns: rows of the next tile
-// are fetched there meanwhile.
+// A long A, and a panel of B. A is too large for the caches, and every step reads another of its columns: the rows of the next tile
+// are fetched there meanwhile, a line of 64 bytes at a time, which is two vectors of 256 bits.
 template <class X, int V, int N> struct LongReader {
     using T = Packed<X>;
     using Groups = Widths<N == 1 ? 8 : 4, 1>;
@@ -82,7 +82,7 @@ template <class X, int V, int N> struct LongReader {
         unroll<steps>([&](auto step) INLINED {
             registers<Vector<T>, V * planes<T>>([&](auto x) INLINED {
                 load_as_packed<V>(last, a, x);
-                prefetch<2 * V - 1>(a);
+                unroll<(V + 1) / 2>([&](auto line) INLINED { prefetch<2 * (V - line) - 1>(a); });
                 add_step<T, V, N, step % steps_b * quads - 8>(sum, x, b);
             });
             advance(a, next_a);
