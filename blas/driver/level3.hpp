@@ -117,7 +117,11 @@ template <class T, class A, class B, class Height, class Width, class Multiply> 
     const A& a, const B& b, std::initializer_list<Span> rows, const Span& columns, const Span& steps, Height height, Width width,
     Multiply multiply)
 {
-    const auto packed_columns = [&](const Span& part) INLINED { return packed.b() + (part.from - columns.from) * steps.size(); };
+    int64_t all_rows = 0;
+    for (const Span& span : rows) all_rows += span.size();
+    // If no second block of rows needs the columns, they take the same place one after the other, and that stays in the cache.
+    const int64_t distance = height(rows.begin()->size(), true) < all_rows ? steps.size() : 0;
+    const auto packed_columns = [&](const Span& part) INLINED { return packed.b() + (part.from - columns.from) * distance; };
     for_each_block_product(
         rows, columns, height, width,
         [&](const Span& block) INLINED { kernel::pack_inner(steps.size(), block.size(), a.from(block.from, steps.from), packed.a()); },
