@@ -1,19 +1,36 @@
 // Cuts blocks into panels of the widths that panel.hpp lists; panel_copy.hpp copies them.
 #include "blas/kernel/matrices/pack.hpp"
 
+#include <algorithm>
+
 #include "blas/kernel/matrices/panel.hpp"
 #include "blas/kernel/matrices/panel_copy.hpp"
 
 namespace blas::kernel {
 namespace {
 
-template <class T, class Widths, class X> INLINE void pack(Widths widths, int64_t unit, int64_t steps, int64_t lanes, X x, T* block)
+// How many steps are packed at a time. Where the lanes of a step are neighbours and all steps spread over more than the second cache, every
+// step of a panel is on another page. So all panels take a few steps, before the next ones are touched.
+template <class X> INLINE int64_t steps_at_once(int64_t steps, const X&) { return steps; }
+template <class T> INLINE int64_t steps_at_once(int64_t steps, const Operand<T>& x)
 {
-    for (int64_t width; lanes > 0; lanes -= width, x = x.from(width, 0), block += width * steps) {
-        width = panel_width(widths, unit, lanes);
-        if constexpr (std::is_same_v<T, InParts>) copy_panel(steps, width, x, block, (width + unit - 1) / unit * unit);
-        else copy_panel(steps, width, x, block);
-    }
+    constexpr int64_t few = 16, second_cache = 1 << 19;
+    return x.lane_stride == 1 && steps * x.step_stride * int64_t(sizeof(T)) > second_cache ? few : steps;
+}
+
+template <class T, class Widths, class X> INLINE void pack(Widths widths, int64_t unit, int64_t steps, int64_t lanes, const X& x, T* block)
+{
+    const int64_t most = steps_at_once(steps, x);
+    for (int64_t step = 0; step < steps; step += most)
+        for (int64_t lane = 0, width; lane < lanes; lane += width) {
+            width = panel_width(widths, unit, lanes - lane);
+            const int64_t some = std::min(most, steps - step);
+            T* const panel = block + lane * steps;
+            if constexpr (std::is_same_v<T, InParts>) {
+                const int64_t places = (width + unit - 1) / unit * unit;
+                copy_panel(some, width, x.from(lane, step), panel + step * places, places);
+            } else copy_panel(some, width, x.from(lane, step), panel + step * width);
+        }
 }
 
 }  // namespace
