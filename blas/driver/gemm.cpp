@@ -30,13 +30,15 @@ namespace {
 
 template <class X> int64_t depth(int64_t rest) { return balanced(rest, blocking<X>().q, half_unit<X>); }
 
-// Long sums are cut as those of packed blocks are.
+// Long sums are cut as those of packed blocks are. Some columns are finished at a time: their share of B stays in the second cache while
+// panels of A are copied, one after the other.
 template <class A, class B, class T> void multiply_in_parts(int64_t k, T alpha, const A& a, const B& b, T beta, const Block<T>& c)
 {
-    for_each_block({0, k}, depth<T>, [&](const Span& steps) {
+    constexpr int64_t most_columns = 256;
+    for_each_column_block(c.n, most_columns, k, depth<T>, [&](const Span& columns, const Span& steps) {
         const T add = steps.from == 0 ? beta : from_real<T>(1);
-        kernel::multiply_in_place<A, B, T>(
-            {c.m, c.n, steps.size(), a.from(0, steps.from), b.from(0, steps.from), c.first, c.ld, alpha, add});
+        kernel::multiply_in_place<A, B, T>({c.m, columns.size(), steps.size(), a.from(0, steps.from), b.from(columns.from, steps.from),
+            c.at(0, columns.from), c.ld, alpha, add});
     });
 }
 

@@ -2,7 +2,8 @@
 //
 // | way      | products                                                    | because                                                 |
 // |----------|-------------------------------------------------------------|---------------------------------------------------------|
-// | in_place | m, n and k up to 64; or few rows and long sums              | copying small matrices takes longer than multiplying    |
+// | in_place | m, n and k up to 64; or few rows and a B that isn't         | copying small matrices takes longer than multiplying;   |
+// |          | transposed, or few columns and an A that is                 | at most a few rows of A are copied, to the stack        |
 // | by_lanes | few rows or columns; the long operand has its lanes side by | its numbers serve few multiply-adds each, so they are   |
 // |          | side in memory: A isn't transposed, or B is                 | read where they lie; the short operand is copied        |
 // | by_steps | the same, fewer still; the long operand has its steps side  | the same, but every sum is one over vectors, and adding |
@@ -10,7 +11,7 @@
 // | blocked  | all others                                                  | a number that is copied once serves many multiply-adds  |
 //
 // So 2000 x 3 with k = 500 goes by lanes with a plain A, and by steps with a transposed one, whatever the numbers are. The borders are
-// where the executed instructions are equal.
+// where both sides of them take as many cycles.
 //
 // An element of C has the same bits whichever way it is made, with two exceptions: by steps its sum is made of several ones, and in a
 // complex C with few rows the two terms of an imaginary part change places.
@@ -32,41 +33,52 @@ struct Borders {
     int64_t by_lanes, by_steps, steps_for_each;
 };
 template <class X> constexpr Borders borders = {12, 7, 48};
-template <> inline constexpr Borders borders<float> = {31, 8, 64};
-template <> inline constexpr Borders borders<double> = {31, 8, 32};
+template <> inline constexpr Borders borders<float> = {44, 8, 64};
+template <> inline constexpr Borders borders<double> = {44, 8, 32};
 template <> inline constexpr Borders borders<Complex<float>> = {31, 8, 32};
 template <> inline constexpr Borders borders<Complex<double>> = {31, 8, 16};
 
 // A long operand of fewer 16-bit numbers isn't worth being read where it lies.
 constexpr int64_t least_16_bit_numbers = 256;
 
-// How long the sides of a product in place may be: where both operands are read where they lie, and where some elements must be copied.
-constexpr int64_t longest_in_place = 64, longest_with_copies = 32;
+// How long the sides of a small product are at most.
+constexpr int64_t longest_in_place = 64;
 
-// What few rows with long sums are: at most so many rows and elements of C, at least so many steps. Up to `by_steps` rows are faster by
-// steps, if there are `columns_for_each` columns for each.
+// Larger products are made in place, too, if C has few rows or few columns and would be made of packed blocks otherwise. Real operands that
+// lie ready are multiplied there even sooner than by lanes, with up to `rows_for_each` rows for each column, and than by steps, with up to
+// `elements` of C in more than `by_steps` rows or with fewer than `columns_for_each` columns for each.
 struct FlatBorders {
-    int64_t rows, elements, steps, by_steps, columns_for_each;
+    int64_t rows, columns, rows_for_each, elements, by_steps, columns_for_each;
 };
-constexpr FlatBorders flat = {19, 891, 169, 6, 4};
+constexpr FlatBorders flat = {32, 8, 7, 891, 6, 4};
+
+// A panel of so many steps fits the stack of any thread. No standard block is deeper.
+constexpr int64_t most_copied_steps = 1024;
 
 // Whether there is a kernel that reads both operands where they lie: not if numbers X change their type on the way.
 template <class X, class T> constexpr bool readable = std::is_same_v<X, T> && (std::is_same_v<T, Wide<T>> || std::is_same_v<T, Fp16>);
 
 // Small products fit one block, so their sums aren't cut.
-template <template <class> class A, template <class> class B, class X>
-INLINE bool is_small(int64_t m, int64_t n, int64_t k, const A<X>& a, const B<X>& b)
+template <class X> INLINE bool is_small(int64_t m, int64_t n, int64_t k)
 {
     const GemmBlocking& size = blocking<X>();
-    const int64_t longest = kernel::lies_ready(a, b) ? longest_in_place : longest_with_copies;
-    return std::max({m, n, k}) <= longest && m <= size.p && k <= size.q && n <= size.r;
+    return std::max({m, n, k}) <= longest_in_place && m <= size.p && k <= size.q && n <= size.r;
 }
 
-template <template <class> class A, template <class> class B, class X>
-bool is_flat(int64_t m, int64_t n, int64_t k, const A<X>& a, const B<X>& b)
+// Whether columns of B compete for the same places in the cache: they are better packed then.
+template <class B> bool columns_compete(const B&) { return false; }
+template <class X> bool columns_compete(const kernel::Operand<X>& b) { return kernel::compete_in_cache(b.lane_stride * sizeof(X)); }
+
+// Whether a larger product is made in place sooner than in the way that it would go otherwise.
+template <class X, class A, class B> bool is_flat(Way otherwise, int64_t m, int64_t n, int64_t k, const A& a, const B& b)
 {
-    return !is_complex<X> && kernel::lies_ready(a, b) && m <= flat.rows && m * n <= flat.elements && k >= flat.steps &&
-           (m > flat.by_steps || n < flat.columns_for_each * m);
+    const GemmBlocking& size = blocking<X>();
+    const int64_t rows = std::min(flat.rows, size.p);
+    if (otherwise == Way::blocked)
+        return (m <= rows || n <= flat.columns) && std::min(k, size.q) <= most_copied_steps && !columns_compete(b);
+    if (is_complex<X> || !kernel::lies_ready(a, b)) return false;
+    if (otherwise == Way::by_lanes) return n <= m && m <= std::min(rows, flat.rows_for_each * n);
+    return m > 1 && m * n <= flat.elements && (m > flat.by_steps || n < flat.columns_for_each * m);
 }
 
 template <class X> Way short_way(int64_t m, int64_t n, int64_t k, const kernel::Operand<X>& a, const kernel::Operand<X>& b, int64_t ldc)
@@ -87,8 +99,9 @@ template <class A, class B> Way short_way(int64_t, int64_t, int64_t, const A&, c
 template <class T, template <class> class A, template <class> class B, class X>
 Way way(int64_t m, int64_t n, int64_t k, const A<X>& a, const B<X>& b, int64_t ldc)
 {
-    if (readable<X, T> && (is_small(m, n, k, a, b) || is_flat(m, n, k, a, b))) return Way::in_place;
-    return short_way(m, n, k, a, b, ldc);
+    if (readable<X, T> && is_small<X>(m, n, k)) return Way::in_place;
+    const Way chosen = short_way(m, n, k, a, b, ldc);
+    return readable<X, T> && is_flat<X>(chosen, m, n, k, a, b) ? Way::in_place : chosen;
 }
 
 }  // namespace blas::driver

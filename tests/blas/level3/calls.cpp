@@ -327,7 +327,7 @@ TEST(SelfAdjointCalls, WithoutMemoryNothingIsComputed)
         expect({
             {[] { cblas_zgemm3m(by_columns, N, N, 2, 2, 2, one, a, 2, b, 2, two, c, 2); },
                 "ZGEMM3M |19 8\n" + line("cblas_zgemm3m", sizes(2, 2, 2), "DEFAULT")},
-            {[] { cblas_dsymm(by_columns, L, U, 40, 2, 1, a, 40, b, 40, 2, c, 40); }, "DSYMM |19 6\n"},
+            {[] { cblas_dsymm(by_columns, L, U, 65, 9, 1, a, 65, b, 65, 2, c, 65); }, "DSYMM |19 6\n"},
             {[] { cblas_zherk(by_columns, U, N, 50, 2, 1, a, 50, 2, c, 50); }, "ZHERK |19 6\n" + line("cblas_zherk", update, "DEFAULT")},
             {[] { cblas_dsyr2k(by_columns, U, N, 50, 2, 1, a, 50, b, 50, 2, c, 50); },
                 "DSYR2K|19 6\n" + line("cblas_dsyr2k", update, "DEFAULT")},

@@ -20,41 +20,67 @@ template <class X> Way way_of(Op op_a, Op op_b, int64_t m, int64_t n, int64_t k,
     return way<Wide<X>>(m, n, k, kernel::left_operand(op_a, none, ld), kernel::right_operand(op_b, none, ld), ld);
 }
 
+// That of a product which isn't made in place.
+template <class X> Way short_way_of(Op op_a, Op op_b, int64_t m, int64_t n, int64_t k, int64_t ld = 200)
+{
+    const X* const none = nullptr;
+    return short_way(m, n, k, kernel::left_operand(op_a, none, ld), kernel::right_operand(op_b, none, ld), ld);
+}
+
 TEST(GemmWays, SmallProductsStayInPlace)
 {
     using C = Complex<float>;
-    constexpr int64_t most = longest_in_place, with_copies = longest_with_copies;
-    for (const auto& [longest, op_a, op_b] :
-        {std::tuple(most, N, N), {most, N, T}, {most, R, R}, {with_copies, T, N}, {with_copies, R, N}, {with_copies, N, R}}) {
-        EXPECT_EQ(way_of<C>(op_a, op_b, longest, longest, longest), Way::in_place);
-        EXPECT_NE(way_of<C>(op_a, op_b, longest + 1, 1, 1), Way::in_place);
-        EXPECT_NE(way_of<C>(op_a, op_b, 1, longest + 1, 1), Way::in_place);
-        EXPECT_NE(way_of<C>(op_a, op_b, 1, 1, longest + 1), Way::in_place);
+    constexpr int64_t most = longest_in_place;
+    for (const auto& [op_a, op_b] : {std::pair(N, N), {N, T}, {T, N}, {R, R}, {R, N}, {N, R}}) {
+        EXPECT_EQ(way_of<C>(op_a, op_b, most, most, most), Way::in_place);
+        EXPECT_NE(way_of<C>(op_a, op_b, most + 1, most, 1), Way::in_place);
+        EXPECT_NE(way_of<C>(op_a, op_b, most, most + 1, 1), Way::in_place);
+        EXPECT_NE(way_of<C>(op_a, op_b, most, most, most + 1), Way::in_place);
     }
 
     const GemmBlocking size = settings.d;
     settings.d = {24, 48, 36};
-    EXPECT_EQ(way_of<double>(N, N, 24, 36, 48), Way::in_place);
+    EXPECT_TRUE(is_small<double>(24, 36, 48));
+    EXPECT_FALSE(is_small<double>(25, 36, 48));
+    EXPECT_FALSE(is_small<double>(24, 37, 48));
+    EXPECT_FALSE(is_small<double>(24, 36, 49));
     EXPECT_EQ(way_of<double>(N, N, 25, 36, 48), Way::blocked);
-    EXPECT_EQ(way_of<double>(N, N, 24, 37, 48), Way::blocked);
-    EXPECT_EQ(way_of<double>(N, N, 24, 36, 49), Way::blocked);
     settings.d = size;
 }
 
-TEST(GemmWays, FewRowsWithLongSumsStayInPlace)
+// What would be packed is multiplied in place if C has few rows or few columns.
+TEST(GemmWays, FlatProductsAreNotPacked)
 {
-    const auto [rows, elements, steps, by_steps, columns_for_each] = flat;
-    const int64_t columns = elements / rows;
-    EXPECT_EQ(way_of<float>(N, N, rows, columns, steps), Way::in_place);
-    EXPECT_EQ(way_of<float>(N, N, rows, columns + 1, steps), Way::blocked);
-    EXPECT_EQ(way_of<float>(N, N, rows + 1, rows + 2, steps), Way::blocked);
-    EXPECT_EQ(way_of<float>(N, N, rows, columns, steps - 1), Way::blocked);
-    EXPECT_EQ(way_of<float>(T, N, rows, columns, steps), Way::blocked);
-    EXPECT_EQ(way_of<Complex<float>>(N, N, rows, columns, steps), Way::blocked);
+    constexpr int64_t rows = flat.rows, columns = flat.columns, many = 300, k = 100;
+    for (const Op op_a : {N, T}) {
+        EXPECT_EQ(way_of<double>(op_a, N, rows, many, k), Way::in_place);
+        EXPECT_EQ(way_of<double>(op_a, N, rows + 1, many, k), Way::blocked);
+    }
+    EXPECT_EQ(way_of<double>(T, N, many, columns, k), Way::in_place);
+    EXPECT_EQ(way_of<double>(T, N, many, columns + 1, k), Way::blocked);
+    EXPECT_EQ(way_of<double>(T, N, rows, many, k, 2048), Way::blocked);  // columns of B compete for places in the cache
 
-    const int64_t many = columns_for_each * by_steps, long_sum = borders<float>.steps_for_each * by_steps;
-    EXPECT_EQ(way_of<float>(N, N, by_steps, many - 1, long_sum), Way::in_place);
-    EXPECT_EQ(way_of<float>(N, N, by_steps, many, long_sum), Way::by_steps);
+    const GemmBlocking size = settings.d;
+    settings.d.q = 5040;
+    EXPECT_EQ(way_of<double>(T, N, rows, many, most_copied_steps), Way::in_place);
+    EXPECT_EQ(way_of<double>(T, N, rows, many, most_copied_steps + 1), Way::blocked);
+    settings.d = size;
+}
+
+// Real operands that lie ready, where other products go by lanes or by steps.
+TEST(GemmWays, FlatProductsOfReadyOperands)
+{
+    constexpr int64_t columns = 3, rows = flat.rows_for_each * columns, k = 100;
+    EXPECT_EQ(way_of<float>(N, N, rows, columns, k), Way::in_place);
+    EXPECT_EQ(way_of<float>(N, N, rows + 1, columns, k), Way::by_lanes);
+    EXPECT_EQ(way_of<Complex<float>>(N, N, rows, columns, k), Way::by_lanes);
+
+    constexpr int64_t few = flat.by_steps, many = flat.columns_for_each * few, steps = borders<float>.steps_for_each * (few + 1);
+    EXPECT_EQ(way_of<float>(N, N, few, many - 1, steps), Way::in_place);
+    EXPECT_EQ(way_of<float>(N, N, few, many, steps), Way::by_steps);
+    EXPECT_EQ(way_of<float>(N, N, few + 1, flat.elements / (few + 1), steps), Way::in_place);
+    EXPECT_EQ(way_of<float>(N, N, few + 1, flat.elements / (few + 1) + 1, steps), Way::by_steps);
+    EXPECT_EQ(way_of<float>(N, N, 1, 2, steps), Way::by_steps);
 }
 
 template <class X> class GemmWaysOf : public testing::Test
@@ -72,10 +98,10 @@ TYPED_TEST(GemmWaysOf, FewRowsOrColumns)
     for (const bool across : {false, true}) {
         // Where the long operand has its lanes side by side, and where it has its steps so.
         const auto lanes_beside = [=](int64_t few, int64_t k) {
-            return across ? way_of<X>(N, T, few, 300, k) : way_of<X>(N, N, 300, few, k);
+            return across ? short_way_of<X>(N, T, few, 300, k) : short_way_of<X>(N, N, 300, few, k);
         };
         const auto steps_beside = [=](int64_t few, int64_t k) {
-            return across ? way_of<X>(T, N, few, 300, k) : way_of<X>(T, N, 300, few, k);
+            return across ? short_way_of<X>(T, N, few, 300, k) : short_way_of<X>(T, N, 300, few, k);
         };
         EXPECT_EQ(lanes_beside(by_lanes, 5), Way::by_lanes);
         EXPECT_EQ(lanes_beside(by_lanes + 1, 5), Way::blocked);
@@ -84,18 +110,18 @@ TYPED_TEST(GemmWaysOf, FewRowsOrColumns)
         EXPECT_EQ(steps_beside(by_steps + 1, steps_for_each * (by_steps + 1)), Way::blocked);
     }
     if (std::is_same_v<X, Wide<X>>) return;
-    EXPECT_EQ(way_of<X>(N, N, least_16_bit_numbers / 4, 5, 4), Way::by_lanes);
-    EXPECT_EQ(way_of<X>(N, N, least_16_bit_numbers / 4 - 1, 5, 4), Way::blocked);
+    EXPECT_EQ(short_way_of<X>(N, N, least_16_bit_numbers / 4, 5, 4), Way::by_lanes);
+    EXPECT_EQ(short_way_of<X>(N, N, least_16_bit_numbers / 4 - 1, 5, 4), Way::blocked);
 }
 
 // Rows of C that lie far apart, and columns of A that compete for places in the cache when they are read for another panel.
 TEST(GemmWays, DependOnLeadingDimensions)
 {
-    EXPECT_EQ(way_of<float>(N, T, 8, 300, 5, kernel::longest_row_step), Way::by_lanes);
-    EXPECT_EQ(way_of<float>(N, T, 8, 300, 5, kernel::longest_row_step + 1), Way::blocked);
+    EXPECT_EQ(short_way_of<float>(N, T, 8, 300, 5, kernel::longest_row_step), Way::by_lanes);
+    EXPECT_EQ(short_way_of<float>(N, T, 8, 300, 5, kernel::longest_row_step + 1), Way::blocked);
     constexpr int panel = kernel::Panels<double>::Outer::full;
-    EXPECT_EQ(way_of<double>(N, N, 300, panel, 5, 2048), Way::by_lanes);
-    EXPECT_EQ(way_of<double>(N, N, 300, panel + 1, 5, 2048), Way::blocked);
+    EXPECT_EQ(short_way_of<double>(N, N, 300, panel, 5, 2048), Way::by_lanes);
+    EXPECT_EQ(short_way_of<double>(N, N, 300, panel + 1, 5, 2048), Way::blocked);
 }
 
 }  // namespace

@@ -118,12 +118,17 @@ template <class T> [[gnu::noinline]] void multiply_copy(const SmallProduct<Opera
     }
 }
 
+// Whether columns of A that lie apart serve many columns of C. Then they are copied, too: where they are, each has a page of its own, and
+// they may compete for the same places in the cache.
+template <class T> INLINE bool is_scattered(const Ready<T>& p) { return p.n > 64 && p.a.step_stride > p.m; }
+
 }  // namespace
 
 template <class A, class B, class T> void multiply_in_place(const SmallProduct<A, B, T>& p)
 {
     if (!lies_ready(p.a, p.b)) return multiply_copy(p);
     if constexpr (std::is_same_v<SmallProduct<A, B, T>, Ready<T>>) {
+        if (is_scattered(p)) return multiply_copy(p);
         constexpr std::make_integer_sequence<int, widest<T>> widths;
         if (quad<T> != 1 && p.b.lane_stride == 1) multiply_all<quad<T> != 1>(p, widths);
         else multiply_all<false>(p, widths);
