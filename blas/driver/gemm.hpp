@@ -25,7 +25,7 @@ template <template <class> class A, template <class> class B, class X, class T>
 INLINE bool gemm(int64_t k, Wide<T> alpha, const A<X>& a, const B<X>& b, Wide<T> beta, const Block<T>& c)
 {
     if constexpr (readable<X, T>)
-        if (is_small<X>(c.m, c.n, k)) {
+        if (is_small(c.m, c.n, k, a, b)) {
             kernel::multiply_in_place<A<T>, B<T>, T>({c.m, c.n, k, a, b, c.first, c.ld, narrow<T>(alpha), narrow<T>(beta)});
             return true;
         }

@@ -41,12 +41,14 @@ template <> inline constexpr Borders borders<Complex<double>> = {31, 8, 16};
 // A long operand of fewer 16-bit numbers isn't worth being read where it lies.
 constexpr int64_t least_16_bit_numbers = 256;
 
-// How long the sides of a small product are at most.
-constexpr int64_t longest_in_place = 64;
+// How long the sides of a small product are at most: where both operands are read where they lie, and where some elements must be copied,
+// which few rows or columns aren't worth.
+constexpr int64_t longest_in_place = 64, longest_with_copies = 32;
 
-// Larger products are made in place, too, if C has few rows or few columns and would be made of packed blocks otherwise. Real operands that
-// lie ready are multiplied there even sooner than by lanes, with up to `rows_for_each` rows for each column, and than by steps, with up to
-// `elements` of C in more than `by_steps` rows or with fewer than `columns_for_each` columns for each.
+// Others are made in place, too, if they would be made of packed blocks, but C has few rows or few columns or no side is longer than
+// `longest_in_place`. Real operands that lie ready are multiplied there even sooner than by lanes, with up to `rows_for_each` rows for each
+// column, and than by steps, with up to `elements` of C in more than `by_steps` rows or with fewer than `columns_for_each` columns for
+// each.
 struct FlatBorders {
     int64_t rows, columns, rows_for_each, elements, by_steps, columns_for_each;
 };
@@ -59,21 +61,23 @@ constexpr int64_t most_copied_steps = 1024;
 template <class X, class T> constexpr bool readable = std::is_same_v<X, T> && (std::is_same_v<T, Wide<T>> || std::is_same_v<T, Fp16>);
 
 // Small products fit one block, so their sums aren't cut.
-template <class X> INLINE bool is_small(int64_t m, int64_t n, int64_t k)
+template <template <class> class A, template <class> class B, class X>
+INLINE bool is_small(int64_t m, int64_t n, int64_t k, const A<X>& a, const B<X>& b)
 {
     const GemmBlocking& size = blocking<X>();
-    return std::max({m, n, k}) <= longest_in_place && m <= size.p && k <= size.q && n <= size.r;
+    const int64_t longest = kernel::lies_ready(a, b) ? longest_in_place : longest_with_copies;
+    return std::max({m, n, k}) <= longest && m <= size.p && k <= size.q && n <= size.r;
 }
 
 // Whether columns of B compete for the same places in the cache: they are better packed then.
 template <class B> bool columns_compete(const B&) { return false; }
 template <class X> bool columns_compete(const kernel::Operand<X>& b) { return kernel::compete_in_cache(b.lane_stride * sizeof(X)); }
 
-// Whether a larger product is made in place sooner than in the way that it would go otherwise.
+// Whether a product that isn't small is made in place sooner than in the way that it would go otherwise.
 template <class X, class A, class B> bool is_flat(Way otherwise, int64_t m, int64_t n, int64_t k, const A& a, const B& b)
 {
     const GemmBlocking& size = blocking<X>();
-    const int64_t rows = std::min(flat.rows, size.p);
+    const int64_t rows = std::min(std::max({m, n, k}) <= longest_in_place ? longest_in_place : flat.rows, size.p);
     if (otherwise == Way::blocked)
         return (m <= rows || n <= flat.columns) && std::min(k, size.q) <= most_copied_steps && !columns_compete(b);
     if (is_complex<X> || !kernel::lies_ready(a, b)) return false;
@@ -99,7 +103,7 @@ template <class A, class B> Way short_way(int64_t, int64_t, int64_t, const A&, c
 template <class T, template <class> class A, template <class> class B, class X>
 Way way(int64_t m, int64_t n, int64_t k, const A<X>& a, const B<X>& b, int64_t ldc)
 {
-    if (readable<X, T> && is_small<X>(m, n, k)) return Way::in_place;
+    if (readable<X, T> && is_small(m, n, k, a, b)) return Way::in_place;
     const Way chosen = short_way(m, n, k, a, b, ldc);
     return readable<X, T> && is_flat<X>(chosen, m, n, k, a, b) ? Way::in_place : chosen;
 }

@@ -40,10 +40,14 @@ TEST(GemmWays, SmallProductsStayInPlace)
 
     const GemmBlocking size = settings.d;
     settings.d = {24, 48, 36};
-    EXPECT_TRUE(is_small<double>(24, 36, 48));
-    EXPECT_FALSE(is_small<double>(25, 36, 48));
-    EXPECT_FALSE(is_small<double>(24, 37, 48));
-    EXPECT_FALSE(is_small<double>(24, 36, 49));
+    const auto is_small_double = [](int64_t m, int64_t n, int64_t k) {
+        const kernel::Operand<double> ready{nullptr, 1, 200, false};
+        return is_small(m, n, k, ready, ready);
+    };
+    EXPECT_TRUE(is_small_double(24, 36, 48));
+    EXPECT_FALSE(is_small_double(25, 36, 48));
+    EXPECT_FALSE(is_small_double(24, 37, 48));
+    EXPECT_FALSE(is_small_double(24, 36, 49));
     EXPECT_EQ(way_of<double>(N, N, 25, 36, 48), Way::blocked);
     settings.d = size;
 }
@@ -58,7 +62,8 @@ TEST(GemmWays, FlatProductsAreNotPacked)
     }
     EXPECT_EQ(way_of<double>(T, N, many, columns, k), Way::in_place);
     EXPECT_EQ(way_of<double>(T, N, many, columns + 1, k), Way::blocked);
-    EXPECT_EQ(way_of<double>(T, N, rows, many, k, 2048), Way::blocked);  // columns of B compete for places in the cache
+    EXPECT_EQ(way_of<double>(T, N, longest_with_copies + 1, 2, 64), Way::by_steps);  // though no side is long
+    EXPECT_EQ(way_of<double>(T, N, rows, many, k, 2048), Way::blocked);              // columns of B compete for places in the cache
 
     const GemmBlocking size = settings.d;
     settings.d.q = 5040;
