@@ -46,9 +46,9 @@ constexpr int64_t least_16_bit_numbers = 256;
 constexpr int64_t longest_in_place = 64, longest_with_copies = 32;
 
 // Others are made in place, too, if they would be made of packed blocks, but C has few rows or few columns or no side is longer than
-// `longest_in_place`. Real operands that lie ready are multiplied there even sooner than by lanes, with up to `rows_for_each` rows for each
-// column, and than by steps, with up to `elements` of C in more than `by_steps` rows or with fewer than `columns_for_each` columns for
-// each.
+// `longest_in_place`. If the operands are real and lie ready, that is also sooner
+// - than by lanes, if C isn't wide and has up to `rows_for_each` rows for each column;
+// - than by steps with up to `elements` of C, in more than `by_steps` rows or with fewer than `columns_for_each` columns for each.
 struct FlatBorders {
     int64_t rows, columns, rows_for_each, elements, by_steps, columns_for_each;
 };
@@ -81,7 +81,7 @@ template <class X, class A, class B> bool is_flat(Way otherwise, int64_t m, int6
     if (otherwise == Way::blocked)
         return (m <= rows || n <= flat.columns) && std::min(k, size.q) <= most_copied_steps && !columns_compete(b);
     if (is_complex<X> || !kernel::lies_ready(a, b)) return false;
-    if (otherwise == Way::by_lanes) return n <= m && m <= std::min(rows, flat.rows_for_each * n);
+    if (otherwise == Way::by_lanes) return n <= std::max(m, flat.columns) && m <= std::min(rows, flat.rows_for_each * n);
     return m > 1 && m * n <= flat.elements && (m > flat.by_steps || n < flat.columns_for_each * m);
 }
 
