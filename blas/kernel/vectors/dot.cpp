@@ -10,11 +10,16 @@ namespace {
 
 template <class V> INLINE auto lane_sum(V a) { return svaddv(svptrue_b8(), a); }
 
-// sum + x y of real numbers, one after the other.
+// sum + x y of real numbers, one after the other. Products of floats are exact in double, where adding them takes less time than fma.
 template <class S, class R> INLINE S add_in_order(int64_t n, Steps<const R> x, Steps<const R> y, S sum)
 {
     for_each_single(
-        n, [&](Single, const R* x, const R* y) INLINED { sum = fma(S(*x), S(*y), sum); }, x, y);
+        n,
+        [&](Single, const R* x, const R* y) INLINED {
+            if constexpr (sizeof(S) > sizeof(R)) sum += S(*x) * S(*y);
+            else sum = fma(*x, *y, sum);
+        },
+        x, y);
     return sum;
 }
 

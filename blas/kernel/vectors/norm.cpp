@@ -5,8 +5,6 @@
 namespace blas::kernel {
 namespace {
 
-template <class R> INLINE R square_root(R a) { return sizeof(R) == 4 ? __builtin_sqrtf(a) : __builtin_sqrt(a); }
-
 // f(v) for the real numbers of n elements, in order.
 template <class T, class F> INLINE void for_each_part(int64_t n, const T* x, int64_t incx, F f)
 {
@@ -15,7 +13,8 @@ template <class T, class F> INLINE void for_each_part(int64_t n, const T* x, int
 }
 
 // A sum of squares as scale^2 * sum, where scale is the largest magnitude so far: nothing overflows on the way.
-template <class R> struct ScaledSquares {
+struct ScaledSquares {
+    using R = double;
     using S = Sve<R>;
     R scale = 0, sum = 1;
     R reciprocal = 0, limit = 0;  // of the scale, which is the limit too; 0 near the ends of the range, where products lose bits
@@ -27,8 +26,7 @@ template <class R> struct ScaledSquares {
         const R ratio = scale / largest;
         sum = sum * (ratio * ratio);
         scale = largest;
-        constexpr R least = sizeof(R) == 4 ? 0x1p-60 : 0x1p-500, most = sizeof(R) == 4 ? 0x1p100 : 0x1p1000;
-        limit = scale >= least && scale <= most ? scale : 0;
+        limit = scale >= 0x1p-500 && scale <= 0x1p1000 ? scale : 0;
         reciprocal = limit ? 1 / limit : 0;
     }
     // Four vectors without a division, which takes as long as ten products: a quotient is the product with the rounded reciprocal, made
@@ -72,6 +70,17 @@ template <class R> struct ScaledSquares {
             sum += svaddv(all, join([](auto a, auto b) INLINED { return add(a, b); }));
         });
     }
+    INLINE void add_neighbours(int64_t n, const R* x)
+    {
+        for_each_block<4, R>(
+            n,
+            [&](const R* x) INLINED {
+                if (!add_below_limit(x)) add_vectors<4>(S::all(), x);
+            },
+            x);
+        for_each_rest<R>(
+            n, [&](svbool_t active, const R* x) INLINED { add_vectors<1>(active, x); }, x);
+    }
     INLINE void add_number(R v)
     {
         const R a = magnitude(v);
@@ -84,7 +93,7 @@ template <class R> struct ScaledSquares {
             sum = 1 + sum;
         }
     }
-    R norm() const { return scale * square_root(sum); }
+    R norm() const { return scale * __builtin_sqrt(sum); }
 };
 
 }  // namespace
@@ -119,28 +128,17 @@ template <class T> Real<T> asum(int64_t n, const T* x, int64_t incx)
 
 template <class T> Real<T> nrm2(int64_t n, const T* x, int64_t incx)
 {
-    using R = Real<T>;
-    if (incx != 1 && sizeof(R) == 4) {  // in double these squares can neither overflow nor vanish
+    if constexpr (sizeof(Real<T>) == 4) {  // in double their squares can neither overflow nor vanish
         double sum = 0;
-        for_each_part(n, x, incx, [&](double v) INLINED { sum = fma(v, v, sum); });
-        return R(square_root(sum));
-    }
-    ScaledSquares<R> squares;
-    if (incx == 1) {
-        const R* rest = reals(x);
-        n *= parts<T>;
-        for_each_block<4, R>(
-            n,
-            [&](const R* x) INLINED {
-                if (!squares.add_below_limit(x)) squares.template add_vectors<4>(Sve<R>::all(), x);
-            },
-            rest);
-        for_each_rest<R>(
-            n, [&](svbool_t active, const R* x) INLINED { squares.template add_vectors<1>(active, x); }, rest);
+        if (incx == 1) sum = dsdot(n * parts<T>, reals(x), 1, reals(x), 1);
+        else for_each_part(n, x, incx, [&](double v) INLINED { sum += v * v; });
+        return float(__builtin_sqrt(sum));
     } else {
-        for_each_part(n, x, incx, [&](R v) INLINED { squares.add_number(v); });
+        ScaledSquares squares;
+        if (incx == 1) squares.add_neighbours(n * parts<T>, reals(x));
+        else for_each_part(n, x, incx, [&](double v) INLINED { squares.add_number(v); });
+        return squares.norm();
     }
-    return squares.norm();
 }
 
 #define FOR_TYPE(T)                                    \

@@ -145,9 +145,12 @@ template <class R> void expect_complex_updates(int n, int inc)
         [&](int i, T x, T) { return together(i) ? add_product(none, conj(x), alpha) : add_product(none, alpha, conj(x)); });
 }
 
-// A dense norm: blocks of four vectors, then single ones, each divided by the largest magnitude so far.
-template <class R> R norm(int n, const R* x)
+float norm(int n, const float* x) { return float(std::sqrt(sixteen(n, x, x, 1, 4))); }
+
+// Doubles: blocks of four vectors, then single ones, each divided by the largest magnitude so far.
+double norm(int n, const double* x)
 {
+    using R = double;
     const int L = lanes<R>();
     R scale = 0, total = 1;
     for (int i = 0, size; i < n; i += size) {
@@ -171,7 +174,7 @@ template <class R> R norm(int n, const R* x)
     return scale * std::sqrt(total);
 }
 
-// Quotients come without divisions, but not near the ends of the range. Strided floats are squared in double.
+// Quotients come without divisions, but not near the ends of the range. Floats are squared in double.
 template <class R> void expect_norms()
 {
     constexpr int most = std::numeric_limits<R>::max_exponent, n = 150;

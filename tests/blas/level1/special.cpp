@@ -77,6 +77,15 @@ TEST(Level1Special, NormsNeitherOverflowNorLoseInfinity)
         }
 }
 
+TEST(Level1Special, NormsKeepManySmallNumbersBesideALargeOne)
+{
+    constexpr int n = 1 << 16;
+    std::vector<float> x(2 * n, 0x1p-15f);
+    x[0] = 1;
+    for (const int inc : {1, 2}) EXPECT_FLOAT_EQ(cblas_snrm2(n, x.data(), inc), std::sqrt(1 + 0x1p-14)) << inc;
+    EXPECT_FLOAT_EQ(cblas_scnrm2(n, x.data(), 1), std::sqrt(1 + 0x1p-13));
+}
+
 TEST(Level1Special, ANanWinsAPositionOnlyAsTheFirstElement)
 {
     for (const int inc : {1, 2})
