@@ -174,13 +174,10 @@ template <int width, int length, class T, class F> INLINE void exchange(T* below
     first.store(beside, lda), second.store(below, lda);
 }
 
-}  // namespace
-
 // Blocks, so that the lines of the cache that hold some rows stay there until all of their elements have moved.
-template <class T> void transpose(int64_t n, T alpha, bool conjugate, T* a, int64_t lda)
+template <class T, class F> void transpose(int64_t n, T* a, int64_t lda, F change)
 {
     constexpr int64_t side = 128;
-    const auto change = [alpha, conjugated = conjugation<T>(conjugate)](float32x4_t x) INLINED { return scaled(alpha, conjugated(x)); };
     for (int64_t block = 0; block < n; block += side)
         for (int64_t row = block; row < n; row += side)
             for (int64_t j = block; j < std::min(n, block + side); j += 4) {
@@ -195,6 +192,15 @@ template <class T> void transpose(int64_t n, T alpha, bool conjugate, T* a, int6
                     else exchange<few, few>(below, beside, lda, change);
                 });
             }
+}
+
+}  // namespace
+
+template <class T> void transpose(int64_t n, T alpha, bool conjugate, T* a, int64_t lda)
+{
+    const auto conjugated = conjugation<T>(conjugate);
+    if (is_one(alpha)) transpose(n, a, lda, conjugated);
+    else transpose(n, a, lda, [=](float32x4_t x) INLINED { return scaled(alpha, conjugated(x)); });
 }
 
 #define INSTANTIATE(T)                                                                                       \

@@ -21,7 +21,7 @@ template <class T> void add_multiple(int64_t m, int64_t n, T alpha, const Operan
 template <class T> void multiply_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, const Operand<T>& y, T* c, int64_t ldc);
 template <class T> void divide_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, const Operand<T>& y, T* c, int64_t ldc);
 
-// A = alpha op(A) for a square A that is transposed; any alpha is multiplied.
+// A = alpha op(A) for a square A that is transposed; a zero is multiplied.
 template <class T> void transpose(int64_t n, T alpha, bool conjugate, T* a, int64_t lda);
 
 }  // namespace blas::kernel

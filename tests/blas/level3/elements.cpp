@@ -225,6 +225,14 @@ TEST(Elements, AreCopiedBitByBitWithoutAFactor)
         EXPECT_EQ(transposed[i], integers[i / 2 + i % 2 * 2]);
         EXPECT_EQ(sum[i], transposed[i]);
     }
+    cblas_simatcopy(by_columns, T, 2, 2, 1, reinterpret_cast<float*>(copy), 2, 2);
+    EXPECT_TRUE(std::equal(copy, copy + 4, transposed));
+    const float one[] = {1, 0}, complex[] = {-0.0f, 0, 1, INFINITY, NAN, -0.0f, INFINITY, 1};
+    float moved[8], in_place[8];
+    std::copy(complex, complex + 8, in_place);
+    cblas_comatcopy(by_columns, T, 2, 2, one, complex, 2, moved, 2);
+    cblas_cimatcopy(by_columns, T, 2, 2, one, in_place, 2, 2);
+    EXPECT_EQ(std::memcmp(in_place, moved, sizeof moved), 0);
 }
 
 TEST(Elements, OfComplexMatricesMeetSomeFactorsOfZeroAndOne)
@@ -236,15 +244,11 @@ TEST(Elements, OfComplexMatricesMeetSomeFactorsOfZeroAndOne)
         call(&result);
         return result.real();
     };
-    // Out of place, zero clears but for transposes; in place, one is multiplied but for transposes.
+    // Out of place, zero clears but for transposes; a matrix that is added in place is multiplied by one, but for transposes.
     EXPECT_EQ(real_part([&](Number* b) { cblas_comatcopy(by_columns, N, 1, 1, &zero, &infinite, 1, b, 1); }), 0);
     EXPECT_TRUE(std::isnan(real_part([&](Number* b) { cblas_comatcopy(by_columns, T, 1, 1, &zero, &infinite, 1, b, 1); })));
     EXPECT_TRUE(std::isnan(real_part([&](Number* b) { cblas_cimatadd(by_columns, N, 1, 1, &one, &infinite, 1, b, 1); })));
     EXPECT_EQ(real_part([&](Number* b) { cblas_cimatadd(by_columns, T, 1, 1, &one, &infinite, 1, b, 1); }), 2);
-    EXPECT_TRUE(std::isnan(real_part([&](Number* b) {
-        *b = infinite;
-        cblas_cimatcopy(by_columns, T, 1, 1, &one, b, 1, 1);
-    })));
     // Quotients aren't scaled.
     EXPECT_EQ(real_part([&](Number* b) { cblas_cimatdiv(by_columns, N, 1, 1, &one, &large, 1, b, 1); }), 0);
 }
