@@ -130,6 +130,12 @@ template <class T, int G, Use down, Use across, int sums> INLINE void pass(int64
     });
 }
 
+// Up to so many columns, whatever is left at the end goes together. The width of a group shows in a complex A x, by the order of its terms,
+// and in sums in double precision, of which narrow groups have more parts.
+template <class T, Use down, Use across> constexpr int any_width = is_complex<T>&& down != Use::none                 ? 1
+                                                                   : std::is_same_v<T, double>&& across != Use::none ? 3
+                                                                                                                     : 7;
+
 // All n columns: groups of G while they last, then narrower ones. Only double precision keeps more than one partial sum.
 template <class T, int G, Use down, Use across> void by_groups(int64_t m, int64_t n, const T* a, int64_t lda, Operands<T> o)
 {
@@ -139,8 +145,7 @@ template <class T, int G, Use down, Use across> void by_groups(int64_t m, int64_
         if constexpr (down != Use::none) o.x_columns += G;
         if constexpr (across != Use::none) o.y_columns += G;
     }
-    // The width doesn't show in a real A x. Six columns are a block of a system of equations in double precision.
-    constexpr int narrower = G == 8 && !is_complex<T> && across == Use::none ? 6 : G == 6 ? 4 : G / 2;
+    constexpr int narrower = G - 1 <= any_width<T, down, across> ? G - 1 : G / 2;
     if constexpr (narrower > 0)
         if (n > 0) by_groups<T, narrower, down, across>(m, n, a, lda, o);
 }
