@@ -65,29 +65,44 @@ template <int count, class V, int N> INLINE V total(Registers<V, N> v, int first
     else return add(total<count / 2>(v, first), total<count / 2>(v, first + count / 2));
 }
 
-// One vector of rows of G columns. `down` says what A x_columns takes from A, `across` what A^T x_rows takes.
-template <class T, int G, Use down, Use across, class V, int N> INLINE void step(
-    svbool_t active, int64_t i, const T* a, int64_t lda, const Operands<T>& o, Registers<V, G> factor, Registers<V, N> sum, int part)
+// In a complex A x, the terms with imaginary parts of A follow those with real parts of a whole group of columns.
+template <class T, Use down> constexpr bool by_parts = is_complex<T>&& down != Use::none;
+
+// So many vectors are taken from a column before the next one is touched. Columns a power of two apart drive each other out of the cache,
+// so that it should be whole lines.
+template <class T, Use down, Use across> constexpr int at_once()
 {
-    registers<V, G + 2>([&](auto value) INLINED {
-        V &x = value[G], &y = value[G + 1];
-        if constexpr (across != Use::none) x = svld1(active, reals(o.x_rows) + i);
-        if constexpr (down != Use::none) y = svld1(active, reals(o.y_rows) + i);
+    if (by_parts<T, down>) return 1;
+    return down != Use::none && across != Use::none ? 2 : 4;
+}
+
+// `count` vectors of rows of G columns. `down` says what A x_columns takes from A, `across` what A^T x_rows takes.
+template <class T, int G, Use down, Use across, int count, int part, class V, int N> INLINE void step(
+    svbool_t active, const int64_t* at, const T* a, int64_t lda, const Operands<T>& o, Registers<V, G> factor, Registers<V, N> sum)
+{
+    constexpr bool keeps = by_parts<T, down>;
+    registers<V, 2 * count + (keeps ? G : 1)>([&](auto v) INLINED {  // of x, y and A
+        constexpr int y = count, first = 2 * count;
+        unroll<count>([&](auto i) INLINED {
+            if constexpr (across != Use::none) v[i] = svld1(active, reals(o.x_rows) + at[i]);
+            if constexpr (down != Use::none) v[y + i] = svld1(active, reals(o.y_rows) + at[i]);
+        });
         unroll<G>([&](auto k) INLINED {
-            V &v = value[k], &s = sum[k * (N / G) + part];
-            v = svld1(active, reals(a + k * lda) + i);
-            if constexpr (is_complex<T>) {
-                if constexpr (down != Use::none) y = svcmla_x(active, y, v, factor[k], 0);
-                if constexpr (across != Use::none) s = add_product<across == Use::conjugate>(active, s, v, x);
-            } else {
-                if constexpr (down != Use::none) accumulate(active, y, v, factor[k]);
-                if constexpr (across != Use::none) accumulate(active, s, v, x);
-            }
+            unroll<count>([&](auto i) INLINED {
+                constexpr int element = first + (keeps ? k : 0), s = k * (N / G) + (part + i) % (N / G);
+                v[element] = svld1(active, reals(a + k * lda) + at[i]);
+                if constexpr (is_complex<T>) {
+                    if constexpr (down != Use::none) v[y + i] = svcmla_x(active, v[y + i], v[element], factor[k], 0);
+                    if constexpr (across != Use::none) sum[s] = add_product<across == Use::conjugate>(active, sum[s], v[element], v[i]);
+                } else {
+                    if constexpr (down != Use::none) accumulate(active, v[y + i], v[element], factor[k]);
+                    if constexpr (across != Use::none) accumulate(active, sum[s], v[element], v[i]);
+                }
+            });
             asm volatile("" : : : "memory");  // keeps the compiler from loading more columns than there are registers for
         });
-        if constexpr (is_complex<T> && down != Use::none)  // the imaginary parts of A follow the real parts of all G columns
-            unroll<G>([&](auto k) INLINED { y = svcmla_x(active, y, value[k], factor[k], rotation(down)); });
-        if constexpr (down != Use::none) svst1(active, reals(o.y_rows) + i, y);
+        if constexpr (keeps) unroll<G>([&](auto k) INLINED { v[y] = svcmla_x(active, v[y], v[first + k], factor[k], rotation(down)); });
+        if constexpr (down != Use::none) unroll<count>([&](auto i) INLINED { svst1(active, reals(o.y_rows) + at[i], v[y + i]); });
     });
 }
 
@@ -103,8 +118,8 @@ template <class T, int G, Use down, Use across, int sums> INLINE void pass(int64
                 unroll<G>([&](auto k) INLINED { factor[k] = scaled(repeat(o.x_columns[k]), o.alpha, o.conjugate_x); });
             if constexpr (across != Use::none) unroll<G * sums>([&](auto k) INLINED { sum[k] = S::zero(); });
 
-            const auto take = [&](svbool_t active, int64_t i, int part)
-                                  INLINED { step<T, G, down, across>(active, i, a, lda, o, factor, sum, part); };
+            const auto take = [&](auto count, auto part, svbool_t active, const int64_t* at)
+                                  INLINED { step<T, G, down, across, count, part>(active, at, a, lda, o, factor, sum); };
             // Each of four steps has an index of its own, unrelated to the others as far as the compiler knows: else it would compute
             // the address of every vector.
             int64_t at[4];
@@ -112,14 +127,14 @@ template <class T, int G, Use down, Use across, int sums> INLINE void pass(int64
                 at[k] = k * lanes;
                 asm("" : "+r"(at[k]));
             });
-            while (at[0] <= end - 4 * lanes)
-                unroll<4>([&](auto k) INLINED {
-                    take(S::all(), at[k], k % sums);
-                    at[k] += 4 * lanes;
-                });
+            constexpr std::integral_constant<int, at_once<T, down, across>()> count;
+            while (at[0] <= end - 4 * lanes) {
+                unroll<4 / count>([&](auto k) INLINED { take(count, std::integral_constant<int, k * count>(), S::all(), at + k * count); });
+                unroll<4>([&](auto k) INLINED { at[k] += 4 * lanes; });
+            }
             int64_t i = at[0];
             for (svbool_t active = S::below(i, end); svptest_first(S::all(), active); active = S::below(i += lanes, end))
-                take(active, i, 0);
+                take(std::integral_constant<int, 1>(), std::integral_constant<int, 0>(), active, &i);
 
             if constexpr (across != Use::none)
                 unroll<G>([&](auto k) INLINED {
@@ -130,11 +145,13 @@ template <class T, int G, Use down, Use across, int sums> INLINE void pass(int64
     });
 }
 
-// Up to so many columns, whatever is left at the end goes together. The width of a group shows in a complex A x, by the order of its terms,
-// and in sums in double precision, of which narrow groups have more parts.
-template <class T, Use down, Use across> constexpr int any_width = is_complex<T>&& down != Use::none                 ? 1
-                                                                   : std::is_same_v<T, double>&& across != Use::none ? 3
-                                                                                                                     : 7;
+// Up to so many columns, all that are left go together. Else their number would show in the result: in a complex A x, and in double
+// precision, where sums over fewer columns have more parts.
+template <class T, Use down, Use across> constexpr int any_width()
+{
+    if (by_parts<T, down>) return 1;
+    return std::is_same_v<T, double> && across != Use::none ? 3 : 7;
+}
 
 // All n columns: groups of G while they last, then narrower ones. Only double precision keeps more than one partial sum.
 template <class T, int G, Use down, Use across> void by_groups(int64_t m, int64_t n, const T* a, int64_t lda, Operands<T> o)
@@ -145,7 +162,7 @@ template <class T, int G, Use down, Use across> void by_groups(int64_t m, int64_
         if constexpr (down != Use::none) o.x_columns += G;
         if constexpr (across != Use::none) o.y_columns += G;
     }
-    constexpr int narrower = G - 1 <= any_width<T, down, across> ? G - 1 : G / 2;
+    constexpr int narrower = G - 1 <= any_width<T, down, across>() ? G - 1 : G / 2;
     if constexpr (narrower > 0)
         if (n > 0) by_groups<T, narrower, down, across>(m, n, a, lda, o);
 }
@@ -154,7 +171,7 @@ template <class T, int G, Use down, Use across> void by_groups(int64_t m, int64_
 // part of the result.
 template <class T, Use down, Use across> void all_columns(int64_t m, int64_t n, const T* a, int64_t lda, const Operands<T>& o)
 {
-    if constexpr (is_complex<T> && down != Use::none) {
+    if constexpr (by_parts<T, down>) {
         constexpr int narrow = sizeof(T) == 8 ? 4 : 2;
         if (compete_in_cache(lda * int64_t(sizeof(T)))) return by_groups<T, narrow, down, across>(m, n, a, lda, o);
     }
