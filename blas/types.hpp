@@ -48,6 +48,8 @@ template <class T> constexpr T from_real(Real<T> a)
 }
 template <class R> constexpr R conjugate_if(bool, R a) { return a; }
 template <class R> constexpr Complex<R> conjugate_if(bool condition, Complex<R> a) { return {a.re, condition ? -a.im : a.im}; }
+template <class R> constexpr R minus(R a) { return -a; }
+template <class R> constexpr Complex<R> minus(Complex<R> a) { return {-a.re, -a.im}; }
 // A complex number equals a real one only without an imaginary part.
 template <class R> constexpr bool equals(R a, std::type_identity_t<R> value) { return a == value; }
 template <class R> constexpr bool equals(Complex<R> a, std::type_identity_t<R> value) { return a.re == value && a.im == 0; }

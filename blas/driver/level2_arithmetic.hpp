@@ -12,12 +12,6 @@ template <class R> Complex<R> operator+(Complex<R> a, Complex<R> b) { return {a.
 template <class R> Complex<R> operator-(Complex<R> a, Complex<R> b) { return {a.re - b.re, a.im - b.im}; }
 template <class R> Complex<R> operator-(Complex<R> a) { return {-a.re, -a.im}; }
 
-// a b. Of complex numbers the terms with Im a are rounded first, and those with Re a are fused with them.
-template <class R> R half_fused_product(R a, R b) { return a * b; }
-template <class R> Complex<R> half_fused_product(Complex<R> a, Complex<R> b)
-{
-    return {std::fma(a.re, b.re, -(a.im * b.im)), std::fma(a.re, b.im, a.im * b.re)};
-}
 // sum + a b, rounded once for real numbers.
 template <class R> R plus_product(R sum, R a, R b) { return std::fma(a, b, sum); }
 template <class R> Complex<R> plus_product(Complex<R> sum, Complex<R> a, Complex<R> b) { return sum + half_fused_product(a, b); }

@@ -82,11 +82,11 @@ template <class R> bool solve_narrow(Op op, Diagonal diagonal, const Columns<con
     return true;
 }
 
-// What the kernels for real columns in full storage take.
-template <class R> kernel::ColumnSweep<R> column_sweep(bool forward, Diagonal diagonal, const Columns<const R>& a, R* x)
+// What the kernels for columns in full and packed storage take.
+template <class T> kernel::ColumnSweep<T> column_sweep(bool forward, Op op, Diagonal diagonal, const Columns<const T>& a, T* x)
 {
-    const int64_t first = forward ? 0 : a.n - 1;
-    return {a.n, forward, diagonal == Diagonal::unit, a.diagonal(first), a.lda(), x + first};
+    const int64_t first = forward ? 0 : a.n - 1, lda = a.lda() + (forward ? 0 : a.bend * (a.n - 2));
+    return {a.n, forward, diagonal == Diagonal::unit, a.diagonal(first), x + first, lda, a.bend, conjugated(op)};
 }
 
 // A full triangle in blocks of `size` columns. `sweep` treats the triangle that a block has on the diagonal. The panel above or below that
@@ -149,10 +149,12 @@ template <int count> void solve_next(const Equations& e, int64_t i, bool latest_
 // Few equations in full storage.
 void solve_few(Op op, Diagonal diagonal, const Columns<const double>& a, double* x)
 {
-    const Equations e{column_sweep(!multiplies_forward(op, a.triangle), diagonal, a, x)};
+    const Equations e{column_sweep(!multiplies_forward(op, a.triangle), op, diagonal, a, x)};
     if (!transposed(op)) return kernel::solve_by_fours(e);
     int64_t i = 0;
     for (; i + 4 <= e.n; i += 4) solve_next<4>(e, i);
+    if (a.upper() && e.n - i == 3) return solve_next<3>(e, i);
+    if (a.upper() && e.n - i == 2) return solve_next<2>(e, i);
     for (; i < e.n; ++i) solve_next<1>(e, i, !a.upper());
 }
 
@@ -164,9 +166,8 @@ template <class T> void multiply(Op op, Diagonal diagonal, const Columns<const T
         if (multiply_narrow(op, diagonal, a, x)) return;
     const bool forward = multiplies_forward(op, a.triangle);
     const auto sweep = [=](const Columns<const T>& part, T* x) {
-        if constexpr (!is_complex<T>)
-            if (!transposed(op) && part.storage == Storage::full) return kernel::multiply_columns(column_sweep(forward, diagonal, part, x));
-        multiply_columns(op, diagonal, part, x);
+        if (!transposed(op) && part.storage != Storage::band) kernel::multiply_columns(column_sweep(forward, op, diagonal, part, x));
+        else multiply_columns(op, diagonal, part, x);
     };
     if (a.storage == Storage::full && a.n > block) by_blocks(op, a, x, block, forward, transposed(op), from_real<T>(1), sweep);
     else if (multiplies_apart(op, a)) multiply_apart(diagonal, a, x, work);
@@ -182,11 +183,10 @@ template <class T> void solve(Op op, Diagonal diagonal, const Columns<const T>& 
     if constexpr (!is_complex<T>)
         if (solve_narrow(op, diagonal, a, x, short_columns ? Sum::in_order : Sum::in_pairs)) return;
     if constexpr (std::is_same_v<T, double>)
-        if (!transposed(op) && a.storage == Storage::full) return kernel::solve_by_sixes(column_sweep(forward, diagonal, a, x));
+        if (!transposed(op) && a.storage == Storage::full) return kernel::solve_by_sixes(column_sweep(forward, op, diagonal, a, x));
     const auto sweep = [=](const Columns<const T>& part, T* x) {
-        if constexpr (std::is_same_v<T, float>)
-            if (!transposed(op) && part.storage == Storage::full) return kernel::solve_columns(column_sweep(forward, diagonal, part, x));
-        solve_columns(op, diagonal, part, x, short_columns);
+        if (!transposed(op) && part.storage != Storage::band) kernel::solve_columns(column_sweep(forward, op, diagonal, part, x));
+        else solve_columns(op, diagonal, part, x, short_columns);
     };
     if (a.storage == Storage::full && a.n > block) by_blocks(op, a, x, block, forward, !transposed(op), from_real<T>(-1), sweep);
     else sweep(a, x);

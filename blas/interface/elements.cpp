@@ -107,9 +107,6 @@ template <class T> void copy_in_place(Elements e)
 
 // ---- Sums and differences ----
 
-template <class R> R minus(R a) { return -a; }
-template <class R> Complex<R> minus(Complex<R> a) { return {-a.re, -a.im}; }
-
 template <class T> void add(const Elements& e, T beta)
 {
     kernel::add_elements(e.m, e.n, value<T>(e.alpha), e.a.operand<T>(), beta, e.b.operand<T>(), e.result<T>(), e.ldc);

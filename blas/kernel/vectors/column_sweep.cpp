@@ -4,99 +4,139 @@
 #include "blas/kernel/vectors/column_sweep.hpp"
 
 #include "blas/kernel/vectors/formula.hpp"
+#include "blas/kernel/vectors/reciprocal.hpp"
 
 namespace blas::kernel {
 namespace {
 
-template <int count, class R> INLINE bool has_no_zero(const R (&x)[count])
+template <class R> INLINE R add_term(R sum, R a, R x) { return fma(a, x, sum); }
+template <class R> INLINE Complex<R> add_term(Complex<R> sum, Complex<R> a, Complex<R> x) { return add_product(sum, a, x); }
+
+// Real columns whose element of x is zero are left out.
+template <class R> INLINE bool is_left_out(R x) { return x == 0; }
+template <class R> INLINE bool is_left_out(Complex<R>) { return false; }
+template <int count, class T> INLINE bool has_zero(const T (&x)[count])
 {
-    bool all = true;
-    unroll<count>([&](auto k) INLINED { all = all && x[k] != 0; });
-    return all;
+    bool any = false;
+    unroll<count>([&](auto k) INLINED { any = any || is_left_out(x[k]); });
+    return any;
 }
 
 // Where a sweep is: at the first of the next columns. Rows and columns are counted from there in its order, which goes forward or, for
 // a `row` of -1, backward in memory.
-template <class R, int row> struct Place {
-    const R* diagonal;
-    int64_t column;
-    R* x;
+template <class T, int row> class Place
+{
+    using R = Real<T>;
+    using S = Sve<R>;
 
-    INLINE explicit Place(const ColumnSweep<R>& a) : diagonal(a.diagonal), column(row * a.lda), x(a.x) {}
-    INLINE R at(int64_t i, int64_t j) const { return diagonal[i * row + j * column]; }
-    INLINE R& unknown(int64_t i) const { return x[i * row]; }
+    const T* diagonal;
+    int64_t column, bend;
+    T* x;
+    bool conjugate;
+
+    // Four vectors from a column before the next one is touched: columns a power of two apart drive each other out of the cache.
+    template <int count> INLINE void add_columns(int64_t i, int64_t end, const T* const (&first)[count], const T (&factor)[count]) const
+    {
+        registers<typename S::Vector, 2 * count>([&](auto f) INLINED {
+            unroll<count>([&](auto k) INLINED {
+                f[k] = repeat(factor[k]);
+                f[count + k] = conjugate ? svneg_x(S::all(), f[k]) : f[k];
+            });
+            const auto add = [&](auto vectors, svbool_t active, int64_t at) INLINED {
+                registers<typename S::Vector, vectors>([&](auto sum) INLINED {
+                    unroll<vectors>([&](auto v) INLINED { sum[v] = svld1_vnum(active, reals(x) + at, v); });
+                    unroll<count>([&](auto k) INLINED {
+                        unroll<vectors>([&](auto v) INLINED {
+                            sum[v] = add_multiple<T>(active, sum[v], f[k], f[count + k], svld1_vnum(active, reals(first[k]) + at, v));
+                        });
+                    });
+                    unroll<vectors>([&](auto v) INLINED { svst1_vnum(active, reals(x) + at, v, sum[v]); });
+                });
+            };
+            const int64_t last = parts<T> * (row > 0 ? end : 1 - i);
+            int64_t at = parts<T> * (row > 0 ? i : 1 - end);
+            for (; at + 4 * S::lanes() <= last; at += 4 * S::lanes()) add(std::integral_constant<int, 4>(), S::all(), at);
+            for (; at < last; at += S::lanes()) add(std::integral_constant<int, 1>(), S::below(at, last), at);
+        });
+    }
+
+public:
+    INLINE explicit Place(const ColumnSweep<T>& a) : diagonal(a.diagonal), column(row * a.lda), bend(a.bend), x(a.x), conjugate(a.conjugate)
+    {
+    }
+    INLINE int64_t to_column(int64_t j) const { return j * column + j * (j - 1) / 2 * bend; }
+    INLINE T at(int64_t i, int64_t j) const { return conjugate_if(conjugate, diagonal[i * row + to_column(j)]); }
+    INLINE T& unknown(int64_t i) const { return x[i * row]; }
     INLINE void advance(int64_t count)
     {
-        diagonal += count * (row + column);
+        diagonal += count * row + to_column(count);
+        column += count * bend;
         x += count * row;
     }
 
     // Rows i to end - 1 of x += factor[0] a + factor[1] a' + ..., for columns from number j on.
-    template <int count> INLINE void add_in_order(int64_t i, int64_t end, const R (&factor)[count], int64_t j = 0) const
+    template <int count> INLINE void add_in_order(int64_t i, int64_t end, const T (&factor)[count], int64_t j = 0) const
     {
-        add_columns(i, end, diagonal + j * column, column, factor);
+        const T* first[count];
+        unroll<count>([&](auto k) INLINED { first[k] = diagonal + to_column(j + k); });
+        add_columns(i, end, first, factor);
     }
     // The same in the order of memory.
-    template <int count> INLINE void add_in_memory_order(int64_t i, int64_t end, const R (&factor)[count]) const
+    template <int count> INLINE void add_in_memory_order(int64_t i, int64_t end, const T (&factor)[count]) const
     {
         if (row > 0) return add_in_order(i, end, factor);
-        R reversed[count];
-        unroll<count>([&](auto k) INLINED { reversed[k] = factor[count - 1 - k]; });
-        add_columns(i, end, diagonal + (count - 1) * column, -column, reversed);
+        const T* first[count];
+        T reversed[count];
+        unroll<count>([&](auto k) INLINED {
+            first[k] = diagonal + to_column(count - 1 - k);
+            reversed[k] = factor[count - 1 - k];
+        });
+        add_columns(i, end, first, reversed);
     }
     // The same without those whose element of x is zero. This element is the negative factor.
-    template <int count> INLINE void add_nonzero(int64_t i, int64_t end, const R (&factor)[count]) const
+    template <int count> INLINE void add_nonzero(int64_t i, int64_t end, const T (&factor)[count]) const
     {
-        if (has_no_zero(factor)) return add_in_order(i, end, factor);
+        if (!has_zero(factor)) return add_in_order(i, end, factor);
         for (int64_t j = 0; j < count; ++j)
             if (unknown(j) != 0) add_in_order(i, end, {-unknown(j)}, j);
-    }
-
-private:
-    template <int count> INLINE void add_columns(int64_t i, int64_t end, const R* first, int64_t next, const R (&factor)[count]) const
-    {
-        const int64_t lowest = row > 0 ? i : 1 - end;
-        for_each_rest<R>(
-            end - i,
-            [&](svbool_t active, const R* a, R* x) INLINED {
-                auto sum = load(active, x);
-                unroll<count>([&](auto k) INLINED { sum = fma(factor[k], load(active, a + k * next), sum); });
-                store(active, x, sum);
-            },
-            first + lowest, x + lowest);
     }
 };
 
 // `done` columns come before these. If there is a zero among several elements of x, each column goes alone.
-template <int count, class R, int row> INLINE void multiply_next(Place<R, row> a, int64_t done, bool unit)
+template <int count, class T, int row> INLINE void multiply_next(Place<T, row> a, int64_t done, bool unit)
 {
-    R x[count], product[count];
+    T x[count], product[count];
     unroll<count>([&](auto k) INLINED { x[k] = a.unknown(k); });
-    if (has_no_zero(x)) {
+    if (!has_zero(x)) {
         a.add_in_order(-done, 0, x);
     } else if constexpr (count > 1) {
         for (int k = 0; k < count; ++k, a.advance(1)) multiply_next<1>(a, done + k, unit);
         return;
     }
     unroll<count>([&](auto k) INLINED {
-        unroll<k>([&](auto i) INLINED { product[i] = fma(x[k], a.at(i, k), product[i]); });
-        product[k] = unit ? x[k] : a.at(k, k) * x[k];
+        unroll<k>([&](auto i) INLINED { product[i] = add_term(product[i], a.at(i, k), x[k]); });
+        product[k] = unit ? x[k] : half_fused_product(a.at(k, k), x[k]);
     });
     unroll<count>([&](auto k) INLINED { a.unknown(k) = product[k]; });
 }
 
 // `left` columns are still to be solved, with these.
-template <int count, bool skips_zeros, class R, int row> INLINE void solve_next(const Place<R, row>& a, int64_t left, bool unit)
+template <int count, bool skips_zeros, class T, int row> INLINE void solve_next(const Place<T, row>& a, int64_t left, bool unit)
 {
-    R factor[count];  // -x
+    T reciprocal_of[count], factor[count];  // the diagonal elements, and -x
+    if constexpr (is_complex<T>)            // these take long, but needn't wait for x
+        if (!unit) unroll<count>([&](auto k) INLINED { reciprocal_of[k] = reciprocal(a.at(k, k)); });
     unroll<count>([&](auto k) INLINED {
-        R x = a.unknown(k);
+        T x = a.unknown(k);
         unroll<k>([&](auto i) INLINED {
-            if (!skips_zeros || factor[i] != 0) x = fma(factor[i], a.at(k, i), x);
+            if (!skips_zeros || !is_left_out(factor[i])) x = add_term(x, a.at(k, i), factor[i]);
         });
-        if (!unit) x /= a.at(k, k);
+        if (!unit) {
+            if constexpr (is_complex<T>) x = half_fused_product(reciprocal_of[k], x);
+            else x /= a.at(k, k);
+        }
         a.unknown(k) = x;
-        factor[k] = -x;
+        factor[k] = minus(x);
     });
     if constexpr (count == 6) a.add_in_memory_order(count, left, factor);
     else if constexpr (skips_zeros) a.add_nonzero(count, left, factor);
@@ -104,35 +144,46 @@ template <int count, bool skips_zeros, class R, int row> INLINE void solve_next(
 }
 
 // next(place, count, done) for `size` columns at a time, then for single ones.
-template <int size, class R, class Next> INLINE void sweep(const ColumnSweep<R>& a, Next next)
+template <int size, class T, class Next> INLINE void sweep(const ColumnSweep<T>& a, Next next)
 {
     const auto all = [&](auto place) INLINED {
         int64_t done = 0;
         for (; done + size <= a.n; done += size, place.advance(size)) next(place, std::integral_constant<int, size>(), done);
         for (; done < a.n; ++done, place.advance(1)) next(place, std::integral_constant<int, 1>(), done);
     };
-    if (a.forward) all(Place<R, 1>(a));
-    else all(Place<R, -1>(a));
+    if (a.forward) all(Place<T, 1>(a));
+    else all(Place<T, -1>(a));
 }
 
-template <int size, bool skips_zeros, class R> INLINE void solve(const ColumnSweep<R>& a)
+template <int size, bool skips_zeros, class T> INLINE void solve(const ColumnSweep<T>& a)
 {
     sweep<size>(a, [&](const auto& place, auto count, int64_t done) INLINED { solve_next<count, skips_zeros>(place, a.n - done, a.unit); });
 }
 
+// The same, and the compiler knows that it isn't packed.
+INLINE ColumnSweep<double> full(ColumnSweep<double> a)
+{
+    a.bend = 0;
+    return a;
+}
+
 }  // namespace
 
-template <class R> void multiply_columns(const ColumnSweep<R>& a)
+template <class T> void multiply_columns(const ColumnSweep<T>& a)
 {
     sweep<4>(a, [&](const auto& place, auto count, int64_t done) INLINED { multiply_next<count>(place, done, a.unit); });
 }
 
-template <class R> void solve_columns(const ColumnSweep<R>& a) { solve<4, true>(a); }
-void solve_by_fours(const ColumnSweep<double>& a) { solve<4, false>(a); }
-void solve_by_sixes(const ColumnSweep<double>& a) { solve<6, true>(a); }
+template <class T> void solve_columns(const ColumnSweep<T>& a) { solve<4, !is_complex<T>>(a); }
+void solve_by_fours(const ColumnSweep<double>& a) { solve<4, false>(full(a)); }
+void solve_by_sixes(const ColumnSweep<double>& a) { solve<6, true>(full(a)); }
 
-template void multiply_columns(const ColumnSweep<float>&);
-template void multiply_columns(const ColumnSweep<double>&);
-template void solve_columns(const ColumnSweep<float>&);
+#define INSTANTIATE(T)                                     \
+    template void multiply_columns(const ColumnSweep<T>&); \
+    template void solve_columns(const ColumnSweep<T>&);
+INSTANTIATE(float)
+INSTANTIATE(double)
+INSTANTIATE(Complex<float>)
+INSTANTIATE(Complex<double>)
 
 }  // namespace blas::kernel

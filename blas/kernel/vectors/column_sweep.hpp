@@ -1,23 +1,24 @@
-// Triangles of real numbers times a vector and systems with them, without transposition: a sweep over the columns, in which a
-// multiple of each is added to x.
+// Triangles times a vector and systems of equations with them, without transposition: a sweep over the columns, in which a multiple of
+// each is added to x.
 #pragma once
 #include <cstdint>
 
 namespace blas::kernel {
 
-// A triangle in full storage. It begins with the column that comes first in the sweep: the next one is the next in memory, or the
-// one before it.
-template <class R> struct ColumnSweep {
+// A triangle in full or packed storage. It begins with the column that comes first in the sweep: the next one is the next in memory, or
+// the one before it.
+template <class T> struct ColumnSweep {
     int64_t n;
     bool forward, unit;  // unit: ones on the diagonal, which isn't read
-    const R* diagonal;   // the first element of it,
-    int64_t lda;
-    R* x;  // and the one of x that belongs to it
+    const T* diagonal;   // the first element of it,
+    T* x;                // and the one of x that belongs to it
+    int64_t lda, bend;   // how far the second column lies from the first one, and how much farther each next one from that before it
+    bool conjugate = false;
 };
 
-// x = A x and x = A^-1 x, for all R the first and for float the second. Columns whose element of x is zero are left out.
-template <class R> void multiply_columns(const ColumnSweep<R>& a);
-template <class R> void solve_columns(const ColumnSweep<R>& a);
+// x = A x and x = A^-1 x. Real columns whose element of x is zero are left out.
+template <class T> void multiply_columns(const ColumnSweep<T>& a);
+template <class T> void solve_columns(const ColumnSweep<T>& a);
 
 // x = A^-1 x with no column left out; and with the columns in groups of six, beside which they are added in the order of memory and
 // none is left out.

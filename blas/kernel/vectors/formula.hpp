@@ -89,6 +89,13 @@ template <class T, class V> INLINE V add_multiple(svbool_t active, V sum, V a, V
     else return svmla_m(active, sum, x, a);
 }
 
+// The same, or with conj(x) if `turned` is -a instead of a.
+template <class T, class V> INLINE V add_multiple(svbool_t active, V sum, V a, V turned, V x)
+{
+    if constexpr (is_complex<T>) return svcmla_x(active, svcmla_x(active, sum, x, a, 0), x, turned, 90);
+    else return svmla_x(active, sum, x, a);
+}
+
 // A number in every place of a vector.
 INLINE svfloat16_t repeat(Fp16 a) { return svdup_f16(a); }
 INLINE svfloat32_t repeat(float a) { return svdup_f32(a); }
