@@ -131,10 +131,8 @@ template <int count, bool skips_zeros, class T, int row> INLINE void solve_next(
         unroll<k>([&](auto i) INLINED {
             if (!skips_zeros || !is_left_out(factor[i])) x = add_term(x, a.at(k, i), factor[i]);
         });
-        if (!unit) {
-            if constexpr (is_complex<T>) x = half_fused_product(reciprocal_of[k], x);
-            else x /= a.at(k, k);
-        }
+        if constexpr (is_complex<T>) x = unit ? x : half_fused_product(reciprocal_of[k], x);
+        else x = unit ? x : x / a.at(k, k);
         a.unknown(k) = x;
         factor[k] = minus(x);
     });
@@ -143,12 +141,16 @@ template <int count, bool skips_zeros, class T, int row> INLINE void solve_next(
     else a.add_in_order(count, left, factor);
 }
 
-// next(place, count, done) for `size` columns at a time, then for single ones.
-template <int size, class T, class Next> INLINE void sweep(const ColumnSweep<T>& a, Next next)
+// next(place, count, done) for `size` columns at a time, then for single ones or for the last two or three together.
+template <int size, bool joins_last = false, class T, class Next> INLINE void sweep(const ColumnSweep<T>& a, Next next)
 {
     const auto all = [&](auto place) INLINED {
         int64_t done = 0;
         for (; done + size <= a.n; done += size, place.advance(size)) next(place, std::integral_constant<int, size>(), done);
+        if constexpr (joins_last) {
+            if (a.n - done == 3) return next(place, std::integral_constant<int, 3>(), done);
+            if (a.n - done == 2) return next(place, std::integral_constant<int, 2>(), done);
+        }
         for (; done < a.n; ++done, place.advance(1)) next(place, std::integral_constant<int, 1>(), done);
     };
     if (a.forward) all(Place<T, 1>(a));
@@ -157,7 +159,8 @@ template <int size, class T, class Next> INLINE void sweep(const ColumnSweep<T>&
 
 template <int size, bool skips_zeros, class T> INLINE void solve(const ColumnSweep<T>& a)
 {
-    sweep<size>(a, [&](const auto& place, auto count, int64_t done) INLINED { solve_next<count, skips_zeros>(place, a.n - done, a.unit); });
+    sweep<size, !skips_zeros && !is_complex<T>>(
+        a, [&](const auto& place, auto count, int64_t done) INLINED { solve_next<count, skips_zeros>(place, a.n - done, a.unit); });
 }
 
 // The same, and the compiler knows that it isn't packed.
