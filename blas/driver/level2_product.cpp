@@ -45,10 +45,31 @@ template <class R> void add_symmetric_band(R alpha, const Columns<const R>& a, c
     }
 }
 
+// Four columns from j on, whose parts outside their common triangle are added at once.
+template <class R> void add_four_packed(R alpha, const Columns<const R>& a, int64_t j, const R* x, R* y)
+{
+    const int64_t first = a.upper() ? 0 : j + 4, rows = a.upper() ? j : a.n - first;
+    R factors[4];
+    const R* columns[4];
+    for (int k = 0; k < 4; ++k) {
+        const Rows<const R> sum = a.upper() ? a.beside(j + k) : a.all(j + k);
+        const R* const diagonal = a.diagonal(j + k);
+        columns[k] = diagonal - (j + k) + first;
+        factors[k] = alpha * x[j + k];
+        if (sum.count > 0) y[j + k] = std::fma(alpha, sum_products(false, sum.count, sum.elements, x + sum.first), y[j + k]);
+        if (factors[k] != 0)
+            for (int i = a.upper() ? 0 : k + 1; i < (a.upper() ? k + 1 : 4); ++i)
+                y[j + i] = std::fma(factors[k], diagonal[i - k], y[j + i]);
+    }
+    kernel::axpy_all(rows, factors, columns, y + first);
+}
+
 // The sum comes first. The diagonal element belongs to it in a lower triangle, and to the other part in an upper one.
 template <class R> void add_symmetric_packed(R alpha, const Columns<const R>& a, const R* x, R* y)
 {
-    for (int64_t j = 0; j < a.n; ++j) {
+    int64_t j = 0;
+    for (; j + 4 <= a.n; j += 4) add_four_packed(alpha, a, j, x, y);
+    for (; j < a.n; ++j) {
         const Rows<const R> sum = a.upper() ? a.beside(j) : a.all(j), multiple = a.upper() ? a.all(j) : a.beside(j);
         if (sum.count > 0) y[j] = plus_product(y[j], alpha, sum_products(false, sum.count, sum.elements, x + sum.first));
         add_multiple(false, multiple.count, alpha * x[j], multiple.elements, y + multiple.first);

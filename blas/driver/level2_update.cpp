@@ -46,8 +46,9 @@ template <class T> void rank2_update(bool conjugate, T alpha, const T* x, const 
     const T other = conjugate_if(conjugate, alpha);
     for (int64_t j = 0; j < a.n; ++j) {
         const auto [column, first, count] = a.all(j);
-        add_multiple(conjugate, count, conjugate_if(!conjugate, half_fused_product(alpha, x[j])), y + first, column);
-        add_multiple(conjugate, count, half_fused_product(other, conjugate_if(!conjugate, y[j])), x + first, column);
+        const T factors[] = {
+            conjugate_if(!conjugate, half_fused_product(alpha, x[j])), half_fused_product(other, conjugate_if(!conjugate, y[j]))};
+        kernel::axpy_all(count, factors, {y + first, x + first}, column, conjugate);
         if constexpr (is_complex<T>) a.diagonal(j)->im = 0;
     }
 }

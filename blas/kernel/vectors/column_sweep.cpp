@@ -3,7 +3,7 @@
 // operations in the order of the columns.
 #include "blas/kernel/vectors/column_sweep.hpp"
 
-#include "blas/kernel/vectors/formula.hpp"
+#include "blas/kernel/vectors/multiples.hpp"
 #include "blas/kernel/vectors/reciprocal.hpp"
 
 namespace blas::kernel {
@@ -26,38 +26,16 @@ template <int count, class T> INLINE bool has_zero(const T (&x)[count])
 // a `row` of -1, backward in memory.
 template <class T, int row> class Place
 {
-    using R = Real<T>;
-    using S = Sve<R>;
-
     const T* diagonal;
     int64_t column, bend;
     T* x;
     bool conjugate;
 
-    // Four vectors from a column before the next one is touched: columns a power of two apart drive each other out of the cache.
-    template <int count> INLINE void add_columns(int64_t i, int64_t end, const T* const (&first)[count], const T (&factor)[count]) const
+    template <int count> INLINE void add_columns(int64_t i, int64_t end, const T* (&first)[count], const T (&factor)[count]) const
     {
-        registers<typename S::Vector, 2 * count>([&](auto f) INLINED {
-            unroll<count>([&](auto k) INLINED {
-                f[k] = repeat(factor[k]);
-                f[count + k] = conjugate ? svneg_x(S::all(), f[k]) : f[k];
-            });
-            const auto add = [&](auto vectors, svbool_t active, int64_t at) INLINED {
-                registers<typename S::Vector, vectors>([&](auto sum) INLINED {
-                    unroll<vectors>([&](auto v) INLINED { sum[v] = svld1_vnum(active, reals(x) + at, v); });
-                    unroll<count>([&](auto k) INLINED {
-                        unroll<vectors>([&](auto v) INLINED {
-                            sum[v] = add_multiple<T>(active, sum[v], f[k], f[count + k], svld1_vnum(active, reals(first[k]) + at, v));
-                        });
-                    });
-                    unroll<vectors>([&](auto v) INLINED { svst1_vnum(active, reals(x) + at, v, sum[v]); });
-                });
-            };
-            const int64_t last = parts<T> * (row > 0 ? end : 1 - i);
-            int64_t at = parts<T> * (row > 0 ? i : 1 - end);
-            for (; at + 4 * S::lanes() <= last; at += 4 * S::lanes()) add(std::integral_constant<int, 4>(), S::all(), at);
-            for (; at < last; at += S::lanes()) add(std::integral_constant<int, 1>(), S::below(at, last), at);
-        });
+        const int64_t lowest = row > 0 ? i : 1 - end;
+        unroll<count>([&](auto k) INLINED { first[k] += lowest; });
+        add_multiples(end - i, first, factor, conjugate, x + lowest);
     }
 
 public:
@@ -164,7 +142,7 @@ template <int size, bool skips_zeros, class T> INLINE void solve(const ColumnSwe
 }
 
 // The same, and the compiler knows that it isn't packed.
-INLINE ColumnSweep<double> full(ColumnSweep<double> a)
+template <class T> INLINE ColumnSweep<T> full(ColumnSweep<T> a)
 {
     a.bend = 0;
     return a;
@@ -174,7 +152,9 @@ INLINE ColumnSweep<double> full(ColumnSweep<double> a)
 
 template <class T> void multiply_columns(const ColumnSweep<T>& a)
 {
-    sweep<4>(a, [&](const auto& place, auto count, int64_t done) INLINED { multiply_next<count>(place, done, a.unit); });
+    const auto next = [&](const auto& place, auto count, int64_t done) INLINED { multiply_next<count>(place, done, a.unit); };
+    if (!is_complex<T> && a.bend == 0) sweep<4>(full(a), next);
+    else sweep<4>(a, next);
 }
 
 template <class T> void solve_columns(const ColumnSweep<T>& a) { solve<4, !is_complex<T>>(a); }

@@ -1,5 +1,5 @@
 // The kernels that write vectors. Each says what becomes of one element, and formula.hpp runs it on vectors and on single numbers.
-#include "blas/kernel/vectors/formula.hpp"
+#include "blas/kernel/vectors/multiples.hpp"
 #include "blas/kernel/vectors/vector.hpp"
 
 namespace blas::kernel {
@@ -116,6 +116,17 @@ template <class T, bool conjugate> void axpy(int64_t n, Scalar<T> alpha, const T
     else if (alpha != 0) add_vector(n, alpha, x, incx, y, incy);
 }
 
+template <int count, class T> void axpy_all(int64_t n, const T (&alpha)[count], const T* const (&x)[count], T* y, bool conjugate)
+{
+    if constexpr (!is_complex<T>)
+        for (const T factor : alpha)
+            if (factor == 0) {
+                for (int k = 0; k < count; ++k) axpy(n, alpha[k], x[k], 1, y, 1);
+                return;
+            }
+    add_multiples(n, x, alpha, conjugate, y);
+}
+
 template <class T> void axpy_short(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, T* y, int64_t incy)
 {
     if constexpr (!is_complex<T>) axpy(n, alpha, x, incx, y, incy);
@@ -204,6 +215,7 @@ template <class T> void rotm(int64_t n, T* x, int64_t incx, T* y, int64_t incy, 
     template void swap(int64_t, T*, int64_t, T*, int64_t);                              \
     template void axpy(int64_t, Scalar<T>, const T*, int64_t, T*, int64_t);             \
     template void axpy_short(int64_t, Scalar<T>, const T*, int64_t, T*, int64_t);       \
+    template void axpy_all(int64_t, const T(&)[2], const T* const(&)[2], T*, bool);     \
     template void axpby(int64_t, Scalar<T>, const T*, int64_t, Scalar<T>, T*, int64_t); \
     template void scal(int64_t, T, T*, int64_t);                                        \
     template void zero(int64_t, T*, int64_t);                                           \
@@ -212,6 +224,7 @@ template <class T> void rotm(int64_t n, T* x, int64_t incx, T* y, int64_t incy, 
     FOR_TYPE(R)                                                                                                         \
     FOR_TYPE(Complex<R>)                                                                                                \
     template void rotm(int64_t, R*, int64_t, R*, int64_t, const R*);                                                    \
+    template void axpy_all(int64_t, const R(&)[4], const R* const(&)[4], R*, bool);                                     \
     template void scal(int64_t, R, Complex<R>*, int64_t);                                                               \
     template void axpy<Complex<R>, true>(int64_t, const Complex<R>&, const Complex<R>*, int64_t, Complex<R>*, int64_t); \
     template void axpby<Complex<R>, true>(int64_t, const Complex<R>&, const Complex<R>*, int64_t, const Complex<R>&, Complex<R>*, int64_t);

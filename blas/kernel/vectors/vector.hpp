@@ -25,7 +25,11 @@ template <class T> void swap(int64_t n, T* x, int64_t incx, T* y, int64_t incy);
 // like any other; x first at unit stride, else alpha first.
 template <class T, bool conjugate = false> void axpy(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, T* y, int64_t incy);
 
-// The same with alpha first at every stride, and nothing done for alpha = 0: complex columns of narrow band matrices.
+// y += alpha[0] x[0] + alpha[1] x[1] + ... for 2 or 4 vectors of unit stride, or with their conjugates: the same as one axpy after the
+// other.
+template <int count, class T> void axpy_all(int64_t n, const T (&alpha)[count], const T* const (&x)[count], T* y, bool conjugate = false);
+
+// axpy with alpha first at every stride, and nothing done for alpha = 0: complex columns of narrow band matrices.
 template <class T> void axpy_short(int64_t n, Scalar<T> alpha, const T* x, int64_t incx, T* y, int64_t incy);
 
 // y = alpha x + beta y, or alpha conj(x) + beta y. For alpha = 0 x is not read, for beta = 0 y is not: this is also the
