@@ -2,6 +2,7 @@
 #include "blas/driver/level2.hpp"
 #include "blas/driver/level2_arithmetic.hpp"
 #include "blas/kernel/vectors/matrix_vector.hpp"
+#include "simd/registers.hpp"
 
 namespace blas::driver {
 namespace {
@@ -26,7 +27,7 @@ template <class R> void update_by_fours(R alpha, const R* x, const Columns<R>& a
     for (; j + 4 < a.n; j += 4) {
         const auto [panel, first, rows] = a.panel(j, 4);
         const R factors[] = {alpha * x[j], alpha * x[j + 1], alpha * x[j + 2], alpha * x[j + 3]};
-        kernel::axpy4(rows, factors, x + first, panel, a.lda());
+        kernel::axpy_columns(rows, factors, x + first, panel, a.lda());
         update_columns(false, alpha, x + j, a.block(j, 4));
     }
     update_columns(false, alpha, x, a, j);
@@ -58,10 +59,17 @@ template <class T> void add_outer_product(
 {
     const auto factor = [=](int64_t j) { return half_fused_product(alpha, conjugate_if(conjugate_y, y[j * incy])); };
     int64_t j = 0;
-    for (; j + 4 <= n; j += 4) {
-        const T factors[] = {factor(j), factor(j + 1), factor(j + 2), factor(j + 3)};
-        kernel::axpy4(m, factors, x, a + j * lda, lda, conjugate_x);
-    }
+    const auto add_columns = [&](auto count) INLINED {
+        T factors[count];
+        unroll<count>([&](auto k) INLINED { factors[k] = factor(j + k); });
+        kernel::axpy_columns(m, factors, x, a + j * lda, lda, conjugate_x);
+        j += count;
+    };
+    while (j + 4 <= n) add_columns(std::integral_constant<int, 4>());
+    // Of the last columns, real ones whose factor is 0 stay as they are.
+    const auto changes = [=](int64_t j) { return is_complex<T> || !equals(factor(j), Real<T>(0)); };
+    if (n - j == 3 && changes(j) && changes(j + 1) && changes(j + 2)) add_columns(std::integral_constant<int, 3>());
+    if (n - j == 2 && changes(j) && changes(j + 1)) add_columns(std::integral_constant<int, 2>());
     for (; j < n; ++j) add_multiple(conjugate_x, m, factor(j), x, a + j * lda);
 }
 

@@ -239,22 +239,19 @@ template <class T> void complete_square(Triangle triangle, bool conjugate, int64
         for (int64_t j = 0; j < n; ++j) square[j + j * n].im = 0;
 }
 
-template <class T> void axpy4(int64_t m, const T* alpha, const T* x, T* a, int64_t lda, bool conjugate_x)
+template <int count, class T> void axpy_columns(int64_t m, const T (&alpha)[count], const T* x, T* a, int64_t lda, bool conjugate)
 {
     using V = Vector<T>;
-    registers<V, 8>([&](auto factor) INLINED {
-        unroll<4>([&](auto k) INLINED {
+    registers<V, 2 * count>([&](auto factor) INLINED {
+        unroll<count>([&](auto k) INLINED {
             factor[k] = repeat(alpha[k]);
-            factor[4 + k] = conjugate_x ? V(svneg_x(svptrue_b8(), factor[k])) : factor[k];
+            factor[count + k] = conjugate ? V(svneg_x(svptrue_b8(), factor[k])) : factor[k];
         });
         const auto update = [&](svbool_t active, const auto* x, auto* first) INLINED {
             const V v = load(active, x);
-            unroll<4>([&](auto k) INLINED {
+            unroll<count>([&](auto k) INLINED {
                 auto* const column = first + k * lda * parts<T>;
-                const V sum = load(active, column);
-                if constexpr (is_complex<T>)
-                    store(active, column, svcmla_x(active, svcmla_x(active, sum, v, factor[k], 0), v, factor[4 + k], 90));
-                else store(active, column, svmla_x(active, sum, v, factor[k]));
+                store(active, column, add_multiple<T>(active, load(active, column), factor[k], factor[count + k], v));
             });
         };
         for_each_rest<Real<T>>(m * parts<T>, update, reals(x), reals(a));
@@ -265,7 +262,9 @@ template <class T> void axpy4(int64_t m, const T* alpha, const T* x, T* a, int64
     template void gemv(Op, int64_t, int64_t, T, const T*, int64_t, const T*, T*, bool);                    \
     template void gemv_mirrored(bool, int64_t, int64_t, T, const T*, int64_t, const T*, T*, const T*, T*); \
     template void complete_square(Triangle, bool, int64_t, const T*, int64_t, T*);                         \
-    template void axpy4(int64_t, const T*, const T*, T*, int64_t, bool);
+    template void axpy_columns(int64_t, const T(&)[2], const T*, T*, int64_t, bool);                       \
+    template void axpy_columns(int64_t, const T(&)[3], const T*, T*, int64_t, bool);                       \
+    template void axpy_columns(int64_t, const T(&)[4], const T*, T*, int64_t, bool);
 #define INSTANTIATE_COMPLEX(T) \
     INSTANTIATE(T)             \
     template void gemv_mirrored_column(bool, int64_t, T, const T*, const T*, T*, const T*, T*);

@@ -23,8 +23,8 @@ void gemv_mirrored_column(bool conjugate, int64_t m, T alpha, const T* p, const 
 // by side.
 template <class T> void complete_square(Triangle triangle, bool conjugate, int64_t n, const T* a, int64_t lda, T* square);
 
-// Four axpy in one reading of x: column k of the m x 4 matrix A += alpha[k] x, or alpha[k] conj(x). A zero alpha is multiplied
+// Up to four axpy in one reading of x: column k of the m x count matrix A += alpha[k] x, or alpha[k] conj(x). A zero alpha is multiplied
 // like any other.
-template <class T> void axpy4(int64_t m, const T* alpha, const T* x, T* a, int64_t lda, bool conjugate = false);
+template <int count, class T> void axpy_columns(int64_t m, const T (&alpha)[count], const T* x, T* a, int64_t lda, bool conjugate = false);
 
 }  // namespace blas::kernel
