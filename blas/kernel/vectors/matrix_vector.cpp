@@ -247,14 +247,18 @@ template <int count, class T> void axpy_columns(int64_t m, const T (&alpha)[coun
             factor[k] = repeat(alpha[k]);
             factor[count + k] = conjugate ? V(svneg_x(svptrue_b8(), factor[k])) : factor[k];
         });
-        const auto update = [&](svbool_t active, const auto* x, auto* first) INLINED {
-            const V v = load(active, x);
-            unroll<count>([&](auto k) INLINED {
-                auto* const column = first + k * lda * parts<T>;
-                store(active, column, add_multiple<T>(active, load(active, column), factor[k], factor[count + k], v));
+        for_each_four<Real<T>>(m * parts<T>, [&](auto vectors, svbool_t active, int64_t at) INLINED {
+            registers<V, vectors>([&](auto v) INLINED {
+                unroll<vectors>([&](auto i) INLINED { v[i] = svld1_vnum(active, reals(x) + at, i); });
+                unroll<count>([&](auto k) INLINED {
+                    auto* const column = reals(a + k * lda) + at;
+                    unroll<vectors>([&](auto i) INLINED {
+                        const V sum = svld1_vnum(active, column, i);
+                        svst1_vnum(active, column, i, add_multiple<T>(active, sum, factor[k], factor[count + k], v[i]));
+                    });
+                });
             });
-        };
-        for_each_rest<Real<T>>(m * parts<T>, update, reals(x), reals(a));
+        });
     });
 }
 

@@ -6,19 +6,17 @@ namespace blas::kernel {
 namespace {
 
 // to += factor[0] from[0] + factor[1] from[1] + ..., or with the conjugates of `from`: the terms of an element are added in this order,
-// each fused. Four vectors are taken from a column before the next one is touched, because columns a power of two apart drive each other
-// out of the cache.
+// each fused.
 template <int count, class T>
 INLINE void add_multiples(int64_t n, const T* const (&from)[count], const T (&factor)[count], bool conjugate, T* to)
 {
-    using S = Sve<Real<T>>;
-    using V = typename S::Vector;
+    using V = typename Sve<Real<T>>::Vector;
     registers<V, 2 * count>([&](auto f) INLINED {
         unroll<count>([&](auto k) INLINED {
             f[k] = repeat(factor[k]);
-            f[count + k] = conjugate ? V(svneg_x(S::all(), f[k])) : f[k];
+            f[count + k] = conjugate ? V(svneg_x(svptrue_b8(), f[k])) : f[k];
         });
-        const auto add = [&](auto vectors, svbool_t active, int64_t at) INLINED {
+        for_each_four<Real<T>>(n * parts<T>, [&](auto vectors, svbool_t active, int64_t at) INLINED {
             registers<V, vectors>([&](auto sum) INLINED {
                 unroll<vectors>([&](auto v) INLINED { sum[v] = svld1_vnum(active, reals(to) + at, v); });
                 unroll<count>([&](auto k) INLINED {
@@ -28,11 +26,7 @@ INLINE void add_multiples(int64_t n, const T* const (&from)[count], const T (&fa
                 });
                 unroll<vectors>([&](auto v) INLINED { svst1_vnum(active, reals(to) + at, v, sum[v]); });
             });
-        };
-        n *= parts<T>;
-        int64_t at = 0;
-        for (; at + 4 * S::lanes() <= n; at += 4 * S::lanes()) add(std::integral_constant<int, 4>(), S::all(), at);
-        for (; at < n; at += S::lanes()) add(std::integral_constant<int, 1>(), S::below(at, n), at);
+        });
     });
 }
 
