@@ -108,6 +108,19 @@ template <class R> INLINE R* reals(Complex<R>* x) { return &x->re; }
 template <class R> INLINE const R* reals(const Complex<R>* x) { return &x->re; }
 template <class R> INLINE R* reals(R* x) { return x; }
 
+// f(factor) with alpha[k] repeated in factor[k], and in factor[count + k] as add_multiple() wants it turned for conjugates.
+template <int count, class T, class F> INLINE void with_factors(const T (&alpha)[count], bool conjugate, F f)
+{
+    using V = typename Sve<Real<T>>::Vector;
+    registers<V, 2 * count>([&](auto factor) INLINED {
+        unroll<count>([&](auto k) INLINED {
+            factor[k] = repeat(alpha[k]);
+            factor[count + k] = conjugate ? V(svneg_x(svptrue_b8(), factor[k])) : factor[k];
+        });
+        f(factor);
+    });
+}
+
 // f(x...) for every block of `width` whole vectors of real numbers. n and the pointers x move on to what is left.
 template <int width, class R, class F, class... X> INLINE void for_each_block(int64_t& n, F f, X*&... x)
 {

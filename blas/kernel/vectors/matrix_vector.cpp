@@ -242,11 +242,7 @@ template <class T> void complete_square(Triangle triangle, bool conjugate, int64
 template <int count, class T> void axpy_columns(int64_t m, const T (&alpha)[count], const T* x, T* a, int64_t lda, bool conjugate)
 {
     using V = Vector<T>;
-    registers<V, 2 * count>([&](auto factor) INLINED {
-        unroll<count>([&](auto k) INLINED {
-            factor[k] = repeat(alpha[k]);
-            factor[count + k] = conjugate ? V(svneg_x(svptrue_b8(), factor[k])) : factor[k];
-        });
+    with_factors(alpha, conjugate, [&](auto factor) INLINED {
         for_each_four<Real<T>>(m * parts<T>, [&](auto vectors, svbool_t active, int64_t at) INLINED {
             registers<V, vectors>([&](auto v) INLINED {
                 unroll<vectors>([&](auto i) INLINED { v[i] = svld1_vnum(active, reals(x) + at, i); });

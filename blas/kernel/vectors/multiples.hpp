@@ -11,11 +11,7 @@ template <int count, class T>
 INLINE void add_multiples(int64_t n, const T* const (&from)[count], const T (&factor)[count], bool conjugate, T* to)
 {
     using V = typename Sve<Real<T>>::Vector;
-    registers<V, 2 * count>([&](auto f) INLINED {
-        unroll<count>([&](auto k) INLINED {
-            f[k] = repeat(factor[k]);
-            f[count + k] = conjugate ? V(svneg_x(svptrue_b8(), f[k])) : f[k];
-        });
+    with_factors(factor, conjugate, [&](auto f) INLINED {
         for_each_four<Real<T>>(n * parts<T>, [&](auto vectors, svbool_t active, int64_t at) INLINED {
             registers<V, vectors>([&](auto sum) INLINED {
                 unroll<vectors>([&](auto v) INLINED { sum[v] = svld1_vnum(active, reals(to) + at, v); });
