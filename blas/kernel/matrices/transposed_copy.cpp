@@ -35,6 +35,26 @@ template <int width, int length, class T> void copy_rectangles(int64_t steps, in
         }
 }
 
+// What doesn't fit the caches waits for every line that it writes: each step has lines of its own, and comes to the next one too late for
+// a prefetcher. So it goes by blocks in which every step writes two lines, and fetches the next two.
+template <class T> [[gnu::noinline]] void copy_large(int64_t steps, int64_t lanes, const Operand<T>& x, T* copy, int64_t distance)
+{
+    constexpr int64_t line = 64 / sizeof(T);
+    const auto part = [](int64_t size, int64_t left) { return left < 2 * size ? left : size; };
+    for (int64_t step = 0, height; step < steps; step += height) {
+        height = part(strip<T>, steps - step);
+        for (int64_t lane = 0, width; lane < lanes; lane += width) {
+            width = part(2 * line, lanes - lane);
+            T* const to = copy + lane + step * distance;
+            for (int64_t i = 0; i < height; ++i) {
+                __builtin_prefetch(to + 2 * line + i * distance, 1);
+                __builtin_prefetch(to + 3 * line + i * distance, 1);
+            }
+            copy_rectangles<4, 4>(height, width, x.from(lane, step), to, distance);
+        }
+    }
+}
+
 // One step whose lanes are neighbours, or one lane whose steps are neighbours in the copy, too.
 template <class T> void copy_line(int64_t length, const Operand<T>& x, T* copy)
 {
@@ -50,7 +70,10 @@ template <class T> void copy_transposed(int64_t steps, int64_t lanes, const Oper
 {
     if (lanes == 1 && distance == 1) return copy_line(steps, x, copy);
     if (steps == 1 && x.lane_stride == 1) return copy_line(lanes, x, copy);
-    if (steps >= 4 && lanes >= 4) return copy_rectangles<4, 4>(steps, lanes, x, copy, distance);
+    if (steps >= 4 && lanes >= 4) {
+        const bool fits = steps * lanes * int64_t(sizeof(T)) <= 1 << 20;  // with x, into the second cache
+        return fits ? copy_rectangles<4, 4>(steps, lanes, x, copy, distance) : copy_large(steps, lanes, x, copy, distance);
+    }
     unroll<3>([&](auto i) INLINED {
         constexpr int few = i + 1;
         if (lanes == few && steps < 4) copy_rectangles<few, 1>(steps, lanes, x, copy, distance);

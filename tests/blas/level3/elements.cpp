@@ -156,8 +156,10 @@ TYPED_TEST(ElementsOf, AreExactInPlace)
 TYPED_TEST(ElementsOf, AreTransposedInEveryShape)
 {
     using T = TypeParam;
+    const auto expect_copy = [](int m, int n) { Case<T>{callers[0], m, n, 'C', 'N', 1, 0}.copy("omatcopy", draw<T>(m, n, 1)); };
     for (int m = 1; m < 10; ++m)
-        for (int n = 1; n < 10; ++n) Case<T>{callers[0], m, n, 'C', 'N', 1, 0}.copy("omatcopy", draw<T>(m, n, 1));
+        for (int n = 1; n < 10; ++n) expect_copy(m, n);
+    expect_copy(1003, 301);  // larger than caches
 }
 
 // The elements of a matrix, where they lie in a larger memory.
