@@ -153,8 +153,9 @@ template <class T> INLINE ColumnSweep<T> full(ColumnSweep<T> a)
 template <class T> void multiply_columns(const ColumnSweep<T>& a)
 {
     const auto next = [&](const auto& place, auto count, int64_t done) INLINED { multiply_next<count>(place, done, a.unit); };
-    if (!is_complex<T> && a.bend == 0) sweep<4>(full(a), next);
-    else sweep<4>(a, next);
+    if constexpr (!is_complex<T>)
+        if (a.bend == 0) return sweep<4, true>(full(a), next);
+    sweep<4>(a, next);
 }
 
 template <class T> void solve_columns(const ColumnSweep<T>& a) { solve<4, !is_complex<T>>(a); }
