@@ -137,13 +137,13 @@ template <class R, class F, class... X> INLINE void for_each_rest(int64_t n, F f
     for (int64_t i = 0; i < n; i += Sve<R>::lanes()) f(Sve<R>::below(i, n), x + i...);
 }
 
-// f(count, active, at) for n real numbers: `count` vectors from number `at` on, which are four while they last. Whoever takes them from one
-// column after the other reads whole lines of the cache: columns a power of two apart drive each other out of it.
-template <class R, class F> INLINE void for_each_four(int64_t n, F f)
+// f(count, active, at) for n real numbers: `count` vectors from number `at` on, `most` at a time and then single ones. Whoever takes them
+// from one column after the other reads whole lines of the cache: columns a power of two apart drive each other out of it.
+template <class R, int most = 4, class F> INLINE void for_each_stretch(int64_t n, F f)
 {
     using S = Sve<R>;
     int64_t at = 0;
-    for (; at + 4 * S::lanes() <= n; at += 4 * S::lanes()) f(std::integral_constant<int, 4>(), S::all(), at);
+    for (; at + most * S::lanes() <= n; at += most * S::lanes()) f(std::integral_constant<int, most>(), S::all(), at);
     for (; at < n; at += S::lanes()) f(std::integral_constant<int, 1>(), S::below(at, n), at);
 }
 

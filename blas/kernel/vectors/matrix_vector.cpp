@@ -73,7 +73,7 @@ template <class T, Use down> constexpr bool by_parts = is_complex<T>&& down != U
 template <class T, Use down, Use across> constexpr int at_once()
 {
     if (by_parts<T, down>) return 1;
-    return down != Use::none && across != Use::none ? 2 : 4;
+    return std::is_same_v<T, double> && down != Use::none && across != Use::none ? 2 : 4;  // there are no registers for more
 }
 
 // `count` vectors of rows of G columns. `down` says what A x_columns takes from A, `across` what A^T x_rows takes.
@@ -243,7 +243,7 @@ template <int count, class T> void axpy_columns(int64_t m, const T (&alpha)[coun
 {
     using V = Vector<T>;
     with_factors(alpha, conjugate, [&](auto factor) INLINED {
-        for_each_four<Real<T>>(m * parts<T>, [&](auto vectors, svbool_t active, int64_t at) INLINED {
+        for_each_stretch<Real<T>>(m * parts<T>, [&](auto vectors, svbool_t active, int64_t at) INLINED {
             registers<V, vectors>([&](auto v) INLINED {
                 unroll<vectors>([&](auto i) INLINED { v[i] = svld1_vnum(active, reals(x) + at, i); });
                 unroll<count>([&](auto k) INLINED {

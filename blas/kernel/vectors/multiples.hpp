@@ -11,8 +11,9 @@ template <int count, class T>
 INLINE void add_multiples(int64_t n, const T* const (&from)[count], const T (&factor)[count], bool conjugate, T* to)
 {
     using V = typename Sve<Real<T>>::Vector;
+    constexpr int most = count == 6 ? 8 : 4;  // the more columns, the sooner they drive each other out of the cache
     with_factors(factor, conjugate, [&](auto f) INLINED {
-        for_each_four<Real<T>>(n * parts<T>, [&](auto vectors, svbool_t active, int64_t at) INLINED {
+        for_each_stretch<Real<T>, most>(n * parts<T>, [&](auto vectors, svbool_t active, int64_t at) INLINED {
             registers<V, vectors>([&](auto sum) INLINED {
                 unroll<vectors>([&](auto v) INLINED { sum[v] = svld1_vnum(active, reals(to) + at, v); });
                 unroll<count>([&](auto k) INLINED {
