@@ -10,8 +10,8 @@ namespace blas {
 namespace {
 
 // a b. Of complex numbers the terms with Im a are rounded first, and those with Re a are fused with them.
-template <class R> INLINE R half_fused_product(R a, R b) { return a * b; }
-template <class R> INLINE Complex<R> half_fused_product(Complex<R> a, Complex<R> b)
+template <class R> R half_fused_product(R a, R b) { return a * b; }
+template <class R> Complex<R> half_fused_product(Complex<R> a, Complex<R> b)
 {
     return {std::fma(a.re, b.re, -(a.im * b.im)), std::fma(a.re, b.im, a.im * b.re)};
 }
