@@ -15,6 +15,9 @@ int64_t lines_in(int64_t bytes, int64_t depth, int64_t panel)
     return std::max(bytes / std::max<int64_t>(depth, 1) / panel, int64_t(1)) * panel;
 }
 
+// The bytes for packed lines. More than half of the last panel is in use.
+int64_t room_for(int64_t lines, int64_t depth, int64_t panel) { return round_up((lines + std::min(lines, panel / 2)) * depth, 64); }
+
 struct Blocks {
     bool exact;
     int64_t depth, rows, columns;  // the bytes of a packed line; the largest blocks of A and B
@@ -81,7 +84,8 @@ bool gemm(const ByteGemm& g, const kernel::ByteLines& a, const kernel::ByteLines
     if (g.c.n == 1) return multiply_vector(g, g.signs, a, b);
     if (g.c.m == 1) return multiply_vector(g, {g.signs.b_unsigned, g.signs.a_unsigned}, b, a);
     const Blocks size(g);
-    const int64_t after_a = round_up(size.rows * size.depth, 64), after_b = after_a + round_up(size.columns * size.depth, 64);
+    const int64_t after_a = room_for(size.rows, size.depth, kernel::byte_panel_rows()),
+                  after_b = after_a + room_for(size.columns, size.depth, kernel::byte_panel_columns);
     const WorkBlock block(after_b + size.sums);
     if (!block) return false;
     char* const packed = block.as<char>();

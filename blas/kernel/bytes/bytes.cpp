@@ -4,17 +4,20 @@
 namespace blas::kernel {
 namespace {
 
+// Below, the groups of a line lie `distance` apart: as many as the panel has room for.
+
 // Lines that are neighbours in memory, half a vector of them at a time: that is as many as a panel of A has.
-template <class Word> INLINE void copy_neighbours(int64_t depth, int64_t width, const ByteLines& x, Word* panel)
+template <class Word> INLINE void copy_neighbours(int64_t depth, int64_t width, const ByteLines& x, Word* panel, int64_t distance)
 {
     constexpr int group = sizeof(Word), vectors = group / 2;
     const svuint8_t offset = svdup_u8(x.offset);
     const uint8_t* from = x.first;
-    for (; depth > 0; depth -= group, from += group * x.byte_stride, panel += width)
+    const auto copy_group = [&](auto bytes) INLINED {
         for (int64_t line = 0; line < width; line += vectors * Sve<Word>::lanes())
             registers<svuint8_t, vectors>([&](auto pairs) INLINED {
+                const svbool_t lines = svwhilelt_b8(line, width);
                 const auto load = [&](int i) INLINED {
-                    const svbool_t active = svwhilelt_b8(line, i < depth ? width : 0);
+                    const svbool_t active = i < bytes ? lines : svpfalse();
                     return svadd_z(active, svld1(active, from + i * x.byte_stride + line), offset);
                 };
                 unroll<vectors>([&](auto i) INLINED { pairs[i] = svzip1(load(i), load(i + vectors)); });
@@ -24,15 +27,20 @@ template <class Word> INLINE void copy_neighbours(int64_t depth, int64_t width, 
                     svst1(Sve<Word>::below(first, width), panel + first, words(Word(), pairs[i]));
                 });
             });
+        from += group * x.byte_stride;
+        panel += distance;
+    };
+    for (int64_t groups = depth / group; groups > 0; --groups) copy_group(std::integral_constant<int, group>());
+    if (depth % group > 0) copy_group(depth % group);
 }
 
 // Bytes that are neighbours in memory: vectors of them are scattered over the panel.
-template <class Word> INLINE void copy_lines(int64_t depth, int64_t width, const ByteLines& x, Word* panel)
+template <class Word> INLINE void copy_lines(int64_t depth, int64_t width, const ByteLines& x, Word* panel, int64_t distance)
 {
     constexpr int group = sizeof(Word);
     const svuint8_t offset = svdup_u8(x.offset);
-    const auto place = places(Word(), width);
-    const int64_t groups = groups_in<Word>(depth), lanes = Sve<Word>::lanes(), next = lanes * width;
+    const auto place = places(Word(), distance);
+    const int64_t groups = groups_in<Word>(depth), lanes = Sve<Word>::lanes(), next = lanes * distance;
     const uint8_t* from = x.first;
     for (int64_t line = 0; line < width; ++line, from += x.line_stride) {
         Word* to = panel + line;
@@ -44,14 +52,16 @@ template <class Word> INLINE void copy_lines(int64_t depth, int64_t width, const
     }
 }
 
-template <class Word, class Widths> void pack(Widths widths, int64_t unit, int64_t lines, int64_t depth, const ByteLines& x, void* block)
+template <class Word, class Widths> void pack(Widths widths, int64_t unit, int64_t lines, int64_t depth, ByteLines x, void* block)
 {
     const int64_t groups = groups_in<Word>(depth);
-    for_each_panel(widths, unit, 0, lines, [&](int, int64_t line, int64_t width) {
-        Word* const panel = static_cast<Word*>(block) + line * groups;
-        if (x.byte_stride != 1) copy_neighbours(depth, width, x.from(line), panel);
-        else copy_lines(depth, width, x.from(line), panel);
-    });
+    Word* panel = static_cast<Word*>(block);
+    for (int64_t room; lines > 0; lines -= room, x = x.from(room), panel += room * groups) {
+        room = panel_width(widths, unit, lines);
+        const int64_t width = std::min(room, lines);
+        if (x.byte_stride != 1) copy_neighbours(depth, width, x, panel, room);
+        else copy_lines(depth, width, x, panel, room);
+    }
 }
 
 }  // namespace

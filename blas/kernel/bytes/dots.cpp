@@ -30,13 +30,13 @@ INLINE svint32_t add_bytes(std::true_type, svint32_t sum, svint32_t groups)
 template <class Unsigned>
 void restore(Unsigned is_unsigned, int64_t m, int64_t n, int64_t groups, const int32_t* b, int32_t* c, int64_t ldc)
 {
-    for_each_panel(Panels<int32_t>::Outer(), 1, 0, n, [&](int, int64_t column, int64_t columns) {
+    for_each_panel(Panels<int32_t>::Outer(), 1, 0, n, [&](int width, int64_t column, int64_t columns) {
         int32_t missing[byte_panel_columns];
         for (int64_t j = 0; j < columns; j += svcntw()) {
             const svbool_t active = svwhilelt_b32(j, columns);
             const int32_t* from = b + column * groups + j;
             svint32_t sum = svdup_s32(0);
-            for (int64_t i = 0; i < groups; ++i, from += columns) sum = add_bytes(is_unsigned, sum, svld1(active, from));
+            for (int64_t i = 0; i < groups; ++i, from += width) sum = add_bytes(is_unsigned, sum, svld1(active, from));
             svst1(active, missing + j, svmul_x(active, sum, is_unsigned ? -128 : 128));
         }
         for (int64_t j = 0; j < columns; ++j, c += ldc)

@@ -8,12 +8,12 @@
 namespace blas::kernel {
 
 template <> struct Panels<int64_t> {
-    using Inner = Widths<4, 2, 1>;
-    using Outer = Widths<byte_panel_columns, 8, 4, 2, 1>;
+    using Inner = WidthsWithRoom<4, 2, 1>;
+    using Outer = WidthsWithRoom<byte_panel_columns, 8, 4, 2, 1>;
 };
 template <> struct Panels<int32_t> {
-    using Inner = Widths<2, 1>;
-    using Outer = Widths<byte_panel_columns, 8, 4, 2, 1>;
+    using Inner = WidthsWithRoom<2, 1>;
+    using Outer = WidthsWithRoom<byte_panel_columns, 8, 4, 2, 1>;
 };
 
 // byte_product for groups of either size.

@@ -11,7 +11,11 @@
 //
 // bf16 numbers are packed as floats, complex ones in parts: a step has the imaginary parts of all lanes, then the real ones. The inner
 // parts are vectors of their own, so the last inner panel has room for a whole vector of lanes, too.
+//
+// Bytes take little memory: what is left of their lanes in the end is one panel that isn't full, however many lanes that are.
 #pragma once
+#include <algorithm>
+
 #include "blas/types.hpp"
 #include "simd/registers.hpp"
 
@@ -43,6 +47,11 @@ template <class T> using Packed = typename PackedAs<T>::Type;
 
 template <int width, int... narrower> struct Widths {
     static constexpr int full = width;
+};
+
+// The last panel is the narrowest one that holds what is left. Unless its width is 1, it has room for as many lanes as a whole one.
+template <int width, int... narrower> struct WidthsWithRoom {
+    static constexpr int full = width, next = std::max({0, narrower...});
 };
 
 template <class T> struct Panels;
@@ -90,6 +99,13 @@ template <int width, int... narrower> INLINE int64_t panel_width(Widths<width, n
     else return rest;
 }
 
+// The same with the room that it has.
+template <int width, int... narrower> INLINE int64_t panel_width(WidthsWithRoom<width, narrower...> widths, int64_t unit, int64_t rest)
+{
+    if constexpr (width > 1) return rest > widths.next * unit ? width * unit : panel_width(WidthsWithRoom<narrower...>(), unit, rest);
+    else return std::min(rest, unit);
+}
+
 // Calls body(width, first, lanes) for every panel of the lanes from `first` up to `end`, where width is the listed one as a
 // constant. Only the last panel can have fewer than width * unit lanes.
 template <int width, int... narrower, class Body>
@@ -102,6 +118,15 @@ INLINE void for_each_panel(Widths<width, narrower...> widths, int64_t unit, int6
     } else {
         for (int64_t lanes; first < end; first += lanes) body(constant, first, lanes = panel_width(widths, unit, end - first));
     }
+}
+
+// The same for panels of which the last one may have fewer lanes than it has room for.
+template <int width, int... narrower, class Body> INLINE void for_each_panel(
+    WidthsWithRoom<width, narrower...> widths, int64_t unit, int64_t first, int64_t end, Body body, std::false_type = {})
+{
+    for (int64_t lanes; end - first > widths.next * unit; first += lanes)
+        body(std::integral_constant<int, width>(), first, lanes = std::min(end - first, width * unit));
+    if constexpr (widths.next > 0) for_each_panel(WidthsWithRoom<narrower...>(), unit, first, end, body);
 }
 
 // The same, from the last panel on if `backward`.

@@ -157,7 +157,8 @@ INLINE void for_each_tile(
     const auto at_columns = [&](auto N, int64_t column, int64_t columns) INLINED {
         const auto at_rows = [&](auto V, int64_t row, int64_t rows) INLINED {
             const Window w = window(row, rows, column, columns);
-            const PanelReader<T, V, N> panels(a + row * steps + w.from * rows, b + column * steps + w.from * columns, rows);
+            const int64_t height = V > 1 ? V * per_vector<T>() : rows;  // of the panel, which may have room for more than these rows
+            const PanelReader<T, V, N> panels(a + row * steps + w.from * height, b + column * steps + w.from * N, height);
             tile<T, V, N>(
                 w.to - w.from, rows, panels, [&](svbool_t active, auto sum) INLINED { put(V, N, row, column, rows, active, sum); });
         };

@@ -94,33 +94,38 @@ TEST(GemmOfBytes, IsExactInSeveralBlocks)
     Product{5000, 1, 3, 1, 1}.expect_exact("u8s8", 'N', 'T', per_row, ways[0]);
 }
 
-// One packing serves all forms. Its offsets are past, and those of the call have no effect.
+// One packing serves all forms. Its offsets are past, and those of the call have no effect. The memory for a packed operand is as large as
+// the library asks for, and ends at a page that can't be touched.
 TEST(GemmOfBytes, MultipliesPackedOperands)
 {
-    constexpr int m = 70, n = 63, k = 61;  // enough for one way of rounding
-    for (const Way way : ways)
-        for (const float alpha : {1.f, 0.25f}) {
-            const CBLAS_LAYOUT layout = way.by_rows ? CblasRowMajor : CblasColMajor;
-            const int lda = way.by_rows ? m : k, ldb = way.by_rows ? n : k, ldc = way.by_rows ? n : m;  // A is transposed
-            kit::Guarded<std::uint8_t> a(m * k), b(k * n);
-            kit::Guarded<std::int32_t> c(m * n), co(m);
-            kit::Integers numbers(1, 255);
-            numbers.fill(a), numbers.fill(b), numbers.fill(c), numbers.fill(co);
-            const kit::Guarded<char> packed_a(cblas_gemm_s8u8s32_pack_get_size(CblasAMatrix, m, n, k)),
-                packed_b(gemm_s8u8s32_pack_get_size(CblasBMatrix, m, n, k));
-            cblas_gemm_s8u8s32_pack(layout, CblasAMatrix, CblasTrans, m, n, k, a, lda, packed_a);
-            gemm_s8u8s32_pack(layout, CblasBMatrix, CblasNoTrans, m, n, k, b, ldb, packed_b);
-            for (const char* const form : forms) {
-                const auto compute = [&](const char* end, const void* a, const void* b, std::int8_t offset) {
+    const int sizes[][3] = {{70, 63, 61}, {5, 7, 8}, {17, 33, 16}};
+    for (const auto& [m, n, k] : sizes)
+        for (const Way way : ways)
+            for (const float alpha : {1.f, 0.25f}) {
+                if (alpha != 1 && m * n * k < 262144) continue;  // small products are rounded in another way
+                const CBLAS_LAYOUT layout = way.by_rows ? CblasRowMajor : CblasColMajor;
+                const int lda = way.by_rows ? m : k, ldb = way.by_rows ? n : k, ldc = way.by_rows ? n : m;  // A is transposed
+                kit::Guarded<std::uint8_t> a(m * k), b(k * n);
+                kit::Guarded<std::int32_t> c(m * n), co(m);
+                kit::Integers numbers(1, 255);
+                numbers.fill(a), numbers.fill(b), numbers.fill(c), numbers.fill(co);
+                const kit::Guarded<char> packed_a(cblas_gemm_s8u8s32_pack_get_size(CblasAMatrix, m, n, k)),
+                    packed_b(gemm_s8u8s32_pack_get_size(CblasBMatrix, m, n, k));
+                cblas_gemm_s8u8s32_pack(layout, CblasAMatrix, CblasTrans, m, n, k, a, lda, packed_a);
+                gemm_s8u8s32_pack(layout, CblasBMatrix, CblasNoTrans, m, n, k, b, ldb, packed_b);
+                const auto product = [&](const std::string& name, const void* a, const void* b, std::int8_t offset) {
                     const kit::Guarded<std::int32_t> result = c;
-                    call(way.form, way.by_rows, std::string("gemm_") + form + end, transposition('T'), transposition('N'), per_row, m, n, k,
-                        alpha, a, lda, offset, b, ldb, offset, 1.f, result.data(), ldc, static_cast<const std::int32_t*>(co.data()));
+                    call(way.form, way.by_rows, name, transposition('T'), transposition('N'), per_row, m, n, k, alpha, a, lda, offset, b,
+                        ldb, offset, 1.f, result.data(), ldc, static_cast<const std::int32_t*>(co.data()));
                     return result;
                 };
-                EXPECT_TRUE(compute("s32_compute", packed_a.data(), packed_b.data(), 5).same_bits(compute("s32", a.data(), b.data(), 0)))
-                    << form << way.form << way.by_rows << alpha;
+                for (const std::string form : forms) {
+                    const std::string name = "gemm_" + form + "s32";
+                    EXPECT_TRUE(
+                        product(name + "_compute", packed_a.data(), packed_b.data(), 5).same_bits(product(name, a.data(), b.data(), 0)))
+                        << form << way.form << way.by_rows << " " << m << " " << alpha;
+                }
             }
-        }
 }
 
 // Those without steps take no memory, and C is beta C + co.
