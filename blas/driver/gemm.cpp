@@ -48,7 +48,8 @@ template <template <class> class A, template <class> class B, class X, class T> 
     using P = kernel::Packed<X>;
     constexpr int64_t unit = half_unit<X>, panel = kernel::Panels<P>::Outer::full;
     const GemmBlocking size = blocking<X>();
-    const PackedBlocks<P> packed(size);
+    const int64_t room = kernel::Panels<P>::Inner::have_room ? size.p / 2 : 0;  // for rows that the last panel doesn't have
+    const PackedBlocks<P> packed({size.p + room, size.q, size.r});
     if (!packed) return false;
     scale(beta, c);
     for_each_column_block(c.n, size.r, k, depth<X>, [&](const Span& columns, const Span& steps) {

@@ -29,7 +29,9 @@ template <class T, class Widths, class X> INLINE void pack(Widths widths, int64_
             if constexpr (std::is_same_v<T, InParts>) {
                 const int64_t places = (width + unit - 1) / unit * unit;
                 copy_panel(some, width, x.from(lane, step), panel + step * places, places);
-            } else copy_panel(some, width, x.from(lane, step), panel + step * width);
+            } else if constexpr (Widths::have_room)
+                copy_panel(some, std::min(width, lanes - lane), x.from(lane, step), panel + step * width, width);
+            else copy_panel(some, width, x.from(lane, step), panel + step * width);
         }
 }
 

@@ -12,7 +12,8 @@
 // bf16 numbers are packed as floats, complex ones in parts: a step has the imaginary parts of all lanes, then the real ones. The inner
 // parts are vectors of their own, so the last inner panel has room for a whole vector of lanes, too.
 //
-// Bytes take little memory: what is left of their lanes in the end is one panel that isn't full, however many lanes that are.
+// Where the library alone says how much memory there is, the last panel has room for lanes that it doesn't have. So what is left in the end
+// is one panel, however many lanes that are. Bytes have that room, too: programs pack them into four times the memory that they take.
 #pragma once
 #include <algorithm>
 
@@ -47,11 +48,13 @@ template <class T> using Packed = typename PackedAs<T>::Type;
 
 template <int width, int... narrower> struct Widths {
     static constexpr int full = width;
+    static constexpr bool have_room = false;
 };
 
 // The last panel is the narrowest one that holds what is left. Unless its width is 1, it has room for as many lanes as a whole one.
 template <int width, int... narrower> struct WidthsWithRoom {
     static constexpr int full = width, next = std::max({0, narrower...});
+    static constexpr bool have_room = true;
 };
 
 template <class T> struct Panels;
@@ -76,14 +79,16 @@ template <> struct Panels<Complex<double>> {
     using Triangle = Widths<4, 2, 1>;
 };
 template <> struct Panels<Fp16> {
-    using Inner = Widths<3, 2, 1>;
-    using Outer = Widths<8, 4, 2, 1>;
+    using Inner = WidthsWithRoom<3, 2, 1>;
+    using Outer = Widths<8, 7, 6, 5, 4, 3, 2, 1>;
 };
-template <> struct Panels<Complex<Fp16>> : Panels<Complex<float>> {
+template <> struct Panels<Complex<Fp16>> {
+    using Inner = WidthsWithRoom<2, 1>;
+    using Outer = Widths<8, 7, 6, 5, 4, 3, 2, 1>;
 };
 template <> struct Panels<InParts> {
     using Inner = Widths<1>;
-    using Outer = Widths<8, 4, 2, 1>;
+    using Outer = Widths<8, 7, 6, 5, 4, 3, 2, 1>;
 };
 
 namespace {

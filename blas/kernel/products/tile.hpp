@@ -85,7 +85,7 @@ template <class T, int V, int N, int at, class Sums, class X> INLINE void add_st
 // stand that far ahead of the next step and move on only after some steps.
 template <class T, int V, int N> struct PanelReader {
     using Groups = Widths<8, 4, 1>;
-    static constexpr bool whole = V > 1;
+    static constexpr bool whole = V > 1 && !Panels<T>::Inner::have_room;
     static constexpr int quads = N / quad<T>, vectors = V * planes<T>;
     static constexpr int steps_a = vectors > 2 ? 4 : vectors == 2 ? 8 : 1, steps_b = N % quad<T> ? 1 : quads > 4 ? 2 : 4;  // in reach
     const T *a, *b;
@@ -96,11 +96,13 @@ template <class T, int V, int N> struct PanelReader {
     {
     }
 
-    template <int steps, class Sums> INLINE void add_steps(svbool_t active, Sums sum)
+    template <int steps, class Sums> INLINE void add_steps(svbool_t last, Sums sum)
     {
         unroll<steps>([&](auto step) INLINED {
             registers<Vector<T>, vectors>([&](auto x) INLINED {
-                unroll<vectors>([&](auto i) INLINED { x[i] = svld1_vnum(active, reals(a), step % steps_a * vectors + i - 8); });
+                unroll<vectors>([&](auto i) INLINED {
+                    x[i] = svld1_vnum(i < V - 1 ? Sve<Real<T>>::all() : last, reals(a), step % steps_a * vectors + i - 8);
+                });
                 add_step<T, V, N, step % steps_b * quads - 8>(sum, x, b);
             });
             constexpr int done = step + 1;
