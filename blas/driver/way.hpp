@@ -38,8 +38,9 @@ template <> inline constexpr Borders borders<double> = {44, 8, 32};
 template <> inline constexpr Borders borders<Complex<float>> = {31, 8, 32};
 template <> inline constexpr Borders borders<Complex<double>> = {31, 8, 16};
 
-// A long operand of fewer 16-bit numbers isn't worth being read where it lies.
-constexpr int64_t least_16_bit_numbers = 256;
+// A long operand of fewer 16-bit numbers isn't worth being read where it lies. Half of them are enough for real ones that are read only
+// once; the border of complex ones shows in last bits.
+template <class X> constexpr int64_t least_16_bit_numbers(bool read_again) { return is_complex<X> || read_again ? 256 : 128; }
 
 // How long the sides of a small product are at most: where both operands are read where they lie, and where some elements must be copied,
 // which few rows or columns aren't worth.
@@ -93,7 +94,7 @@ template <class X> Way short_way(int64_t m, int64_t n, int64_t k, const kernel::
     constexpr Borders most = borders<X>;
     if (x.lane_stride != 1) return few <= most.by_steps && k >= most.steps_for_each * few ? Way::by_steps : Way::blocked;
     const bool read_again = few > kernel::Panels<kernel::Packed<X>>::Outer::full,  // for another panel of the short operand
-        worth_it = std::is_same_v<X, Wide<X>> || many * k >= least_16_bit_numbers;
+        worth_it = std::is_same_v<X, Wide<X>> || many * k >= least_16_bit_numbers<X>(read_again);
     if (few > most.by_lanes || !worth_it || (read_again && kernel::compete_in_cache(x.step_stride * sizeof(X)))) return Way::blocked;
     return across && ldc > kernel::longest_row_step ? Way::blocked : Way::by_lanes;
 }

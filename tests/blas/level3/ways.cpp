@@ -115,8 +115,8 @@ TYPED_TEST(GemmWaysOf, FewRowsOrColumns)
         EXPECT_EQ(steps_beside(by_steps + 1, steps_for_each * (by_steps + 1)), Way::blocked);
     }
     if (std::is_same_v<X, Wide<X>>) return;
-    EXPECT_EQ(short_way_of<X>(N, N, least_16_bit_numbers / 4, 5, 4), Way::by_lanes);
-    EXPECT_EQ(short_way_of<X>(N, N, least_16_bit_numbers / 4 - 1, 5, 4), Way::blocked);
+    EXPECT_EQ(short_way_of<X>(N, N, least_16_bit_numbers<X>(false) / 4, 5, 4), Way::by_lanes);
+    EXPECT_EQ(short_way_of<X>(N, N, least_16_bit_numbers<X>(false) / 4 - 1, 5, 4), Way::blocked);
 }
 
 // Rows of C that lie far apart, and columns of A that compete for places in the cache when they are read for another panel.
