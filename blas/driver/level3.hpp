@@ -56,12 +56,15 @@ constexpr int64_t balanced(int64_t rest, int64_t block, int64_t unit)
 // The same without a unit: an odd rest leaves the larger half first.
 constexpr int64_t balanced(int64_t rest, int64_t block) { return rest >= 2 * block ? block : rest > block ? (rest + 1) / 2 : rest; }
 // What halved blocks are a multiple of.
-template <class T> constexpr int64_t half_unit = 8;
+template <class T> extern const int64_t half_unit;
 template <> inline constexpr int64_t half_unit<float> = 16;
 template <> inline constexpr int64_t half_unit<double> = 12;
 template <> inline constexpr int64_t half_unit<Fp16> = 32;
 template <> inline constexpr int64_t half_unit<Bf16> = 16;
+template <> inline constexpr int64_t half_unit<Complex<float>> = 8;
+template <> inline constexpr int64_t half_unit<Complex<double>> = 8;
 template <> inline constexpr int64_t half_unit<Complex<Fp16>> = 16;
+template <> inline constexpr int64_t half_unit<Complex<Bf16>> = 8;
 
 // How many columns of B are packed and multiplied at once: up to three whole panels.
 constexpr int64_t few_panels(int64_t rest, int64_t panel) { return rest > panel ? std::min<int64_t>(rest / panel, 3) * panel : rest; }
