@@ -1,10 +1,13 @@
 // Chains of stages that are made for real data, where the length is a product of small radices: one transform of half the work,
 // without a pass of its own for the symmetry of the spectrum. The members of a batch go through the stages side by side.
+#include <algorithm>
 #include <bit>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 #include "fft/codelets/passes/interleave.hpp"
+#include "fft/codelets/real/radix_stages.hpp"
 #include "fft/codelets/real/real_codelets.hpp"
 #include "fft/codelets/real/stages.hpp"
 #include "fft/core/chain.hpp"
@@ -49,6 +52,10 @@ struct Costs {
     // No radix is cheaper for a leg, or for half of its length.
     double of_rest(u64 m) const { return m == 1 ? 0 : 36 + all * 7 / 8 * std::max(10.0, 3.0 * (std::bit_width(m) - 1)); }
 };
+
+constexpr bool has_codelets(const Costs::Row& costs, int radix) { return costs.radix == radix && !costs.complex == !takes_bins(radix); }
+static_assert(std::equal(std::begin(Costs::rows), std::end(Costs::rows), std::rbegin(real_radices), std::rend(real_radices), has_codelets),
+    "Every radix in real/stages.hpp has its costs here, the largest first, and a complex one exactly if it takes bins.");
 
 void execute_one_stage(const FftPlan& plan, const Cpx* in, Cpx* out)
 {

@@ -1,6 +1,7 @@
 // The table of the stages for real data.
 #include "fft/codelets/real/stages.hpp"
 
+#include <iterator>
 #include <utility>
 
 #include "fft/codelets/real/radix_stages.hpp"
@@ -39,16 +40,15 @@ template <int R, Direction D> constexpr void add(Stages& stages)
     }
 }
 
-template <Direction D, int... R> constexpr Stages table(std::integer_sequence<int, R...>)
+template <Direction D, int... I> constexpr Stages table(std::integer_sequence<int, I...>)
 {
     Stages stages;
-    (add<R, D>(stages), ...);
+    (add<real_radices[I], D>(stages), ...);
     return stages;
 }
 
-using Radices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 26, 28, 29,
-    30, 31, 32, 36, 37>;
-constinit const Stages forward = table<Direction::forward>(Radices()), backward = table<Direction::backward>(Radices());
+using All = std::make_integer_sequence<int, std::size(real_radices)>;
+constinit const Stages forward = table<Direction::forward>(All()), backward = table<Direction::backward>(All());
 
 }  // namespace
 

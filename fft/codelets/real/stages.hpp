@@ -9,6 +9,9 @@
 
 namespace VFFT {
 
+constexpr std::uint8_t real_radices[] = {
+    2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 26, 28, 29, 30, 31, 32, 36, 37};
+
 enum class StagePlace { real_end, middle, complex_end };  // forward a chain starts at the real end
 
 // The codelet of a radix for its place, or null. A sign of -1 is forward. Neighbours are transforms whose elements lie side by side:
