@@ -101,8 +101,8 @@ template <int count, class T, int row> INLINE void multiply_next(Place<T, row> a
 // `left` columns are still to be solved, with these.
 template <int count, bool skips_zeros, class T, int row> INLINE void solve_next(const Place<T, row>& a, int64_t left, bool unit)
 {
-    T reciprocal_of[count], factor[count];  // the diagonal elements, and -x
-    if constexpr (is_complex<T>)            // these take long, but needn't wait for x
+    T reciprocal_of[count] = {}, factor[count];  // the diagonal elements, and -x
+    if constexpr (is_complex<T>)                 // these take long, but needn't wait for x
         if (!unit) unroll<count>([&](auto k) INLINED { reciprocal_of[k] = reciprocal(a.at(k, k)); });
     unroll<count>([&](auto k) INLINED {
         T x = a.unknown(k);
