@@ -37,7 +37,7 @@ void multiply_and_round(
     const ByteGemm& g, int64_t depth, const Span& rows, const Span& columns, const char* a, const char* b, int32_t* sums)
 {
     constexpr int32_t zero = 0;
-    for_each_block(columns, up_to(rounded_columns), [&](const Span& part) {
+    for_each_span(columns, up_to(rounded_columns), [&](const Span& part) {
         const char* const packed = b + (part.from - columns.from) * depth;
         kernel::byte_product(g.signs, rows.size(), part.size(), g.k, a, packed, 0, {&zero, false, false}, sums, rows.size());
         kernel::round_sums(
@@ -48,9 +48,9 @@ void multiply_and_round(
 // a(rows) and b(columns) find a block packed.
 template <class A, class B> void for_each_product(const ByteGemm& g, const Blocks& size, A a, B b, int32_t* sums)
 {
-    for_each_block({0, g.c.n}, up_to(size.columns), [&](const Span& columns) {
+    for_each_span({0, g.c.n}, up_to(size.columns), [&](const Span& columns) {
         const char* const packed = b(columns);
-        for_each_block({0, g.c.m}, up_to(size.rows), [&](const Span& rows) {
+        for_each_span({0, g.c.m}, up_to(size.rows), [&](const Span& rows) {
             if (size.exact)
                 kernel::byte_product(g.signs, rows.size(), columns.size(), g.k, a(rows), packed, int32_t(g.rounding.beta),
                     g.offset.from(rows.from, columns.from), g.c.at(rows.from, columns.from), g.c.ld);
@@ -68,7 +68,7 @@ bool multiply_vector(const ByteGemm& g, kernel::Signs signs, const kernel::ByteL
     if (!block) return false;
     int32_t* const sums = reinterpret_cast<int32_t*>(block.as<char>() + packed);
     kernel::pack_byte_columns(1, g.k, vector, block.as<char>());
-    for_each_block({0, g.c.m * g.c.n}, up_to(most), [&](const Span& lines) {
+    for_each_span({0, g.c.m * g.c.n}, up_to(most), [&](const Span& lines) {
         const bool down = g.c.n == 1;
         const int64_t row = down ? lines.from : 0, column = lines.from - row, rows = down ? lines.size() : 1;
         kernel::byte_vector_product(signs, lines.size(), g.k, x.from(lines.from), block.as<char>(), sums);

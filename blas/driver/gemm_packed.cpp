@@ -41,7 +41,7 @@ template <class T> bool gemm_packed(int64_t k, float alpha, const Bf16* a, const
     const PackedBlocks<float> floats({height, k, width});
     if (!floats) return false;
     scale(beta, c);
-    for_each_block({0, c.n}, up_to(width), [&](const Span& columns) {
+    for_each_span({0, c.n}, up_to(width), [&](const Span& columns) {
         const auto block_of_b = [&](const Span& part) { return floats.b() + (part.from - columns.from) * k; };
         for_each_block_product(
             {{0, c.m}}, columns, [&](int64_t rest, bool) { return std::min(rest, height); },

@@ -23,7 +23,7 @@ struct Span {
 };
 
 // Calls body(block) for all of a span, block by block; size(rest) is the size of the next one.
-template <class Size, class Body> INLINE void for_each_block(const Span& all, Size size, Body body)
+template <class Size, class Body> INLINE void for_each_span(const Span& all, Size size, Body body)
 {
     for (int64_t rest = all.size(), next; rest > 0; rest -= next) {
         next = size(rest);
@@ -40,8 +40,8 @@ inline auto up_to(int64_t size)
 // Calls body(columns, steps) for all n columns, R at a time, and for each block of them all k steps, depth(rest) at a time.
 template <class Depth, class Body> INLINE void for_each_column_block(int64_t n, int64_t r, int64_t k, Depth depth, Body body)
 {
-    for_each_block({0, n}, up_to(r), [&](const Span& columns) INLINED {
-        for_each_block({0, k}, depth, [&](const Span& steps) INLINED { body(columns, steps); });
+    for_each_span({0, n}, up_to(r), [&](const Span& columns) INLINED {
+        for_each_span({0, k}, depth, [&](const Span& steps) INLINED { body(columns, steps); });
     });
 }
 
@@ -101,12 +101,12 @@ INLINE void for_each_block_product(std::initializer_list<Span> rows, Span column
 {
     bool first = true;
     for (const Span& span : rows)
-        for_each_block(
+        for_each_span(
             span, [&](int64_t rest) INLINED { return height(rest, first); },
             [&](const Span& block) INLINED {
                 pack_rows(block);
                 if (first)
-                    for_each_block(columns, width, [&](const Span& part) INLINED {
+                    for_each_span(columns, width, [&](const Span& part) INLINED {
                         pack_columns(part);
                         multiply(block, part);
                     });

@@ -47,7 +47,7 @@ template <class T> struct Sweep {
     // op(A) B for some columns of B, which are the outer block.
     void from_left(const Span& columns) const
     {
-        for_each_block({0, b.m, solves == upper}, up_to(size.q), [&](const Span& steps) {
+        for_each_span({0, b.m, solves == upper}, up_to(size.q), [&](const Span& steps) {
             const int64_t depth = steps.size();
             const Span beside = upper ? Span{0, steps.from} : Span{steps.to, b.m};
             const auto packed = [&](const Span& part) { return outer + (part.from - columns.from) * depth; };
@@ -71,12 +71,12 @@ template <class T> struct Sweep {
     void from_right(const Span& columns) const
     {
         const auto add_others = [&] {
-            for_each_block(upper ? Span{0, columns.from} : Span{columns.to, b.n}, up_to(size.q),
+            for_each_span(upper ? Span{0, columns.from} : Span{columns.to, b.n}, up_to(size.q),
                 [&](const Span& steps) { carry_over(steps, columns, false); });
         };
         if (solves) add_others();
         const bool backward = solves != upper;
-        for_each_block(
+        for_each_span(
             {columns.from, columns.to, backward}, [&](int64_t rest) { return aligned(rest, size.q, backward); },
             [&](const Span& steps) {
                 carry_over(steps, upper ? Span{steps.to, columns.to} : Span{columns.from, steps.from}, true);
@@ -137,7 +137,7 @@ template <class T> bool sweep(bool solves, Side side, bool upper, const kernel::
     scale(alpha, b);
     const bool left = side == Side::left;
     const Sweep<T> sweep{solves, upper, side, a, b, size, packed.a(), packed.b()};
-    for_each_block({0, b.n, !left && solves != upper}, up_to(size.r), [&](const Span& columns) {
+    for_each_span({0, b.n, !left && solves != upper}, up_to(size.r), [&](const Span& columns) {
         if (left) sweep.from_left(columns);
         else sweep.from_right(columns);
     });

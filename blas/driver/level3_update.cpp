@@ -80,7 +80,7 @@ private:
         };
         const Span crossed{std::clamp(rows.from, columns.from, columns.to), std::clamp(rows.to, columns.from, columns.to)};
         add(rows, upper ? Span{crossed.to, columns.to} : Span{columns.from, crossed.from});
-        for_each_block(crossed, up_to(side), [&](const Span& square) {
+        for_each_span(crossed, up_to(side), [&](const Span& square) {
             add(upper ? Span{rows.from, square.from} : Span{square.to, rows.to}, square);
             if (squares != Squares::left_out) add_square(product, square.from, square.size(), squares == Squares::with_image);
         });
@@ -139,7 +139,7 @@ template <class T>
 [[gnu::noinline]] void update_squares(int64_t k, T alpha, const Factor<T>& a, const Factor<T>* b, const StoredTriangle<T>& c)
 {
     const kernel::Operand<T>& right = b ? b->right : a.right;
-    for_each_block({0, c.n}, up_to(square_side<T>()), [&](const Span& square) {
+    for_each_span({0, c.n}, up_to(square_side<T>()), [&](const Span& square) {
         const int64_t first = square.from;
         update_square<T>(k, alpha, a.left.from(first, 0), right.from(first, 0), b,
             {c.triangle, c.hermitian, square.size(), c.first + first * (c.ld + 1), c.ld});

@@ -20,7 +20,7 @@ template <class X, class T> void add_by_lanes(
 {
     kernel::pack_short(steps, few, y, panels);
     T* const c = result.c;
-    for_each_block({0, many}, up_to(few > kernel::Panels<Packed<X>>::Outer::full ? blocking<X>().p : many), [&](const Span& lanes) {
+    for_each_span({0, many}, up_to(few > kernel::Panels<Packed<X>>::Outer::full ? blocking<X>().p : many), [&](const Span& lanes) {
         result.c = c + lanes.from * (result.across ? result.ldc : 1);
         kernel::add_product_by_lanes(steps, lanes.size(), few, x.from(lanes.from, 0), panels, result);
     });
@@ -51,7 +51,7 @@ bool short_gemm(Way way, int64_t k, Wide<T> alpha, const Operand<X>& a, const Op
     const auto for_each_depth = [&](int64_t most, auto add) {
         if (!clear) scale(beta, c);
         const auto depth = [&](int64_t rest) { return balanced(rest, most, half_unit<X>); };
-        for_each_block({0, k}, depth, [&](const Span& steps) {
+        for_each_span({0, k}, depth, [&](const Span& steps) {
             const ShortResult<T> result{alpha, conjugate, across, clear && steps.from == 0, c.first, c.ld};
             add(steps.size(), x.from(0, steps.from), y.from(0, steps.from), result);
         });

@@ -19,7 +19,7 @@ template <bool has_offset> INLINE svuint8_t load(svbool_t active, const uint8_t*
     return has_offset ? svadd_x(svptrue_b8(), bytes, offset) : bytes;
 }
 
-struct Vector {
+struct PackedVector {
     int64_t depth;
     const int32_t* groups;  // of 4 bytes, the last one filled up with zeros
     uint32_t missing;       // from every sum
@@ -29,7 +29,7 @@ struct Vector {
 
 // N lines whose bytes are neighbours in memory: a vector of sums for each.
 template <bool is_unsigned, bool has_offset, int N>
-INLINE void sum_lines(std::integral_constant<int, N>, const ByteLines& x, const Vector& y, int32_t* sums)
+INLINE void sum_lines(std::integral_constant<int, N>, const ByteLines& x, const PackedVector& y, int32_t* sums)
 {
     const svuint8_t offset = svdup_u8(x.offset);
     registers<svint32_t, N>([&](auto sum) INLINED {
@@ -47,7 +47,7 @@ INLINE void sum_lines(std::integral_constant<int, N>, const ByteLines& x, const 
 
 // Up to V vectors of lines that are neighbours in memory: four bytes of each are brought together at a time.
 template <bool is_unsigned, bool has_offset, int V>
-INLINE void sum_neighbours(uint64_t lines, const ByteLines& x, const Vector& y, int32_t* sums)
+INLINE void sum_neighbours(uint64_t lines, const ByteLines& x, const PackedVector& y, int32_t* sums)
 {
     const svuint8_t offset = svdup_u8(x.offset);
     registers<svint32_t, 4 * V>([&](auto sum) INLINED {
@@ -74,7 +74,7 @@ INLINE void sum_neighbours(uint64_t lines, const ByteLines& x, const Vector& y, 
     });
 }
 
-template <bool is_unsigned, bool has_offset> void sum_all(int64_t lines, const ByteLines& x, const Vector& y, int32_t* sums)
+template <bool is_unsigned, bool has_offset> void sum_all(int64_t lines, const ByteLines& x, const PackedVector& y, int32_t* sums)
 {
     constexpr int vectors = 2;
     if (x.byte_stride == 1)
@@ -85,14 +85,14 @@ template <bool is_unsigned, bool has_offset> void sum_all(int64_t lines, const B
             sum_neighbours<is_unsigned, has_offset, vectors>(lines - line, x.from(line), y, sums + line);
 }
 
-template <bool is_unsigned> uint32_t sum_of(const Vector& y)
+template <bool is_unsigned> uint32_t sum_of(const PackedVector& y)
 {
     svint32_t sum = svdup_s32(0);
     for (int64_t i = 0; i < y.depth; i += svcntb()) sum = add_products<is_unsigned>(sum, svdup_u8(1), y.from(i, svwhilelt_b8(i, y.depth)));
     return svaddv(svptrue_b32(), sum);
 }
 
-template <bool is_unsigned> void multiply(bool same_sign, int64_t lines, ByteLines x, Vector y, int32_t* sums)
+template <bool is_unsigned> void multiply(bool same_sign, int64_t lines, ByteLines x, PackedVector y, int32_t* sums)
 {
     if (!same_sign) x.offset += 128, y.missing = sum_of<is_unsigned>(y) * (is_unsigned ? -128 : 128);
     (x.offset ? sum_all<is_unsigned, true> : sum_all<is_unsigned, false>)(lines, x, y, sums);
@@ -102,7 +102,7 @@ template <bool is_unsigned> void multiply(bool same_sign, int64_t lines, ByteLin
 
 void byte_vector_product(Signs signs, int64_t lines, int64_t depth, const ByteLines& a, const void* vector, int32_t* sums)
 {
-    const Vector y{depth, static_cast<const int32_t*>(vector), 0};
+    const PackedVector y{depth, static_cast<const int32_t*>(vector), 0};
     (signs.b_unsigned ? multiply<true> : multiply<false>)(signs.a_unsigned == signs.b_unsigned, lines, a, y, sums);
 }
 

@@ -14,7 +14,7 @@ namespace blas::kernel {
 namespace {
 
 // What lies in memory as C does.
-template <class T> struct Columns {
+template <class T> struct InPlace {
     const T* first;
     int64_t ld;
 };
@@ -39,7 +39,7 @@ template <class T> void copy(int64_t m, int64_t n, const Operand<T>& x, T* c, in
 {
     const auto same = [](auto, auto, auto x) INLINED { return x; };
     const auto conjugate = [](auto, auto, auto x) INLINED { return negate<T>(negated_places<T>(true), x); };
-    const Columns<T> columns{x.first, x.step_stride};
+    const InPlace<T> columns{x.first, x.step_stride};
     if (x.lane_stride != 1) copy_transposed(n, m, x, c, ldc);
     else if (is_complex<T> && x.conjugate) for_each_element(m, n, c, ldc, {}, conjugate, columns);
     else for_each_element(m, n, c, ldc, {}, same, columns);
@@ -57,13 +57,13 @@ template <class T> constexpr int64_t block = 256 * height / sizeof(T);  // its e
 template <class T, class Formula, class... X>
 void combine(int64_t m, int64_t n, T* c, int64_t ldc, const Factors<T>& factors, Formula formula, const X&... x)
 {
-    if ((... && lies_like_c(x))) return for_each_element(m, n, c, ldc, factors, formula, Columns<T>{x.first, x.step_stride}...);
+    if ((... && lies_like_c(x))) return for_each_element(m, n, c, ldc, factors, formula, InPlace<T>{x.first, x.step_stride}...);
     alignas(64) T buffers[block<T> * sizeof...(X)];
     for (int64_t j = 0; j < n; j += strip<T>)
         for (int64_t i = 0; i < m; i += height) {
             const int64_t rows = std::min(height, m - i), columns = std::min(strip<T>, n - j);
             T* buffer = buffers;
-            const auto at_hand = [&](const Operand<T>& x) -> Columns<T> {
+            const auto at_hand = [&](const Operand<T>& x) -> InPlace<T> {
                 if (lies_like_c(x)) return {x.first, x.step_stride};
                 T* const elements = std::exchange(buffer, buffer + block<T>);
                 copy(rows, columns, x, elements, rows);

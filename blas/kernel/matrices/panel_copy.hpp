@@ -13,23 +13,6 @@
 namespace blas::kernel {
 namespace {
 
-// In a vector of complex numbers, imaginary parts have the odd places.
-template <class R> INLINE svbool_t imaginary_places()
-{
-    const svbool_t none = svpfalse(), all = svptrue_b8();
-    return sizeof(R) == 2 ? svtrn1_b16(none, all) : sizeof(R) == 4 ? svtrn1_b32(none, all) : svtrn1_b64(none, all);
-}
-// The places that change their sign.
-template <class T> INLINE svbool_t negated_places(bool conjugate)
-{
-    return is_complex<T> && conjugate ? imaginary_places<Real<T>>() : svpfalse();
-}
-template <class T, class V> INLINE V negate(svbool_t negated, V x)
-{
-    if constexpr (is_complex<T>) return svneg_m(x, negated, x);
-    else return x;
-}
-
 // Vector i of the elements from an address on.
 template <class T> INLINE auto load(const Operand<T>&, svbool_t negated, svbool_t active, const T* from, int64_t i)
 {
@@ -67,14 +50,6 @@ template <class T, int vectors, class X> INLINE void copy_steps(int64_t steps, i
             const svbool_t active = i < vectors - 1 ? S::all() : last;
             svst1_vnum(active, reals(panel), i, load(x, negated, active, from, i));
         });
-}
-
-// Where the real numbers of a vector of steps belong in a panel.
-INLINE svint32_t places(float, int64_t width) { return svindex_s32(0, width); }
-INLINE svint64_t places(double, int64_t width) { return svindex_s64(0, width); }
-template <class R> INLINE auto places(Complex<R>, int64_t width)
-{
-    return svsub_m(imaginary_places<R>(), places(R(), width), width - 1);  // beside their real parts
 }
 
 // `vectors` vectors of steps of every lane; the active ones of the last vector.

@@ -92,8 +92,8 @@ template <class X, int V, int N> struct LongReader {
     }
 };
 
-// The steps of a column are neighbours, or a quad has one element only. Of halves it is filled by half: the rows of 4 steps fit the
-// registers.
+// The steps of a column are neighbours, or a quad has one element only. For halves it takes 4 steps, not 8: the registers
+// hold the rows of no more.
 template <class T, int V, int N> struct ColumnReader {
     using Groups = std::conditional_t<quad<T> != 1, Widths<std::min(quad<T>, 4), 1>, Widths<1>>;
     static constexpr bool whole = false;

@@ -4,7 +4,7 @@
 
 namespace blas::kernel {
 
-// Of complex operands in parts, which were conjugate before packing.
+// Which of two operands in parts (complex bf16) are to be conjugated.
 struct Conjugate {
     bool x, y;
 };

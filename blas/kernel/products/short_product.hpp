@@ -7,7 +7,7 @@
 
 namespace blas::kernel {
 
-// By lanes, a row of C is written with distances of 32 bits in single precision: this is the longest one between its elements.
+// Rows of C are scattered with 32-bit offsets in single precision: the largest ldc for which they suffice.
 constexpr int64_t longest_row_step = (int64_t(1) << 31) / 64;
 
 // Where a product P of operands x and y goes, of which x is the long one: C += alpha P, or C = alpha P with `replace`, when C isn't read.

@@ -5,7 +5,8 @@
 namespace blas::kernel {
 
 // B = alpha A B or alpha B A for an m x n matrix B, or if `solves` the same with A^-1. The triangle has the order m or n, whole panels of
-// it are copied to the stack, and so is B by and by if A is on the left. Every column or row of B has the same bits beside any others.
+// it are copied to the stack; if A is on the left, so is B, some columns at a time. Every column or row of B has the same bits beside any
+// others.
 template <class T> struct SmallTriangle {
     Side side;
     bool solves;

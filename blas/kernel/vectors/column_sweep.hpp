@@ -20,8 +20,8 @@ template <class T> struct ColumnSweep {
 template <class T> void multiply_columns(const ColumnSweep<T>& a);
 template <class T> void solve_columns(const ColumnSweep<T>& a);
 
-// x = A^-1 x with no column left out; and with the columns in groups of six, beside which they are added in the order of memory and
-// none is left out.
+// x = A^-1 x with no column left out; and six columns at a time: zeros are skipped among the six only, the rest of x gets all six, in the
+// order of memory.
 void solve_by_fours(const ColumnSweep<double>& a);
 void solve_by_sixes(const ColumnSweep<double>& a);
 

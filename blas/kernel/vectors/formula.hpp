@@ -108,6 +108,31 @@ template <class R> INLINE R* reals(Complex<R>* x) { return &x->re; }
 template <class R> INLINE const R* reals(const Complex<R>* x) { return &x->re; }
 template <class R> INLINE R* reals(R* x) { return x; }
 
+// In a vector of complex numbers, imaginary parts have the odd places.
+template <class R> INLINE svbool_t imaginary_places()
+{
+    const svbool_t none = svpfalse(), all = svptrue_b8();
+    return sizeof(R) == 2 ? svtrn1_b16(none, all) : sizeof(R) == 4 ? svtrn1_b32(none, all) : svtrn1_b64(none, all);
+}
+// The places that change their sign.
+template <class T> INLINE svbool_t negated_places(bool conjugate)
+{
+    return is_complex<T> && conjugate ? imaginary_places<Real<T>>() : svpfalse();
+}
+template <class T, class V> INLINE V negate(svbool_t negated, V x)
+{
+    if constexpr (is_complex<T>) return svneg_m(x, negated, x);
+    else return x;
+}
+
+// Where the real numbers of a vector belong whose elements lie `width` elements apart.
+INLINE svint32_t places(float, int64_t width) { return svindex_s32(0, width); }
+INLINE svint64_t places(double, int64_t width) { return svindex_s64(0, width); }
+template <class R> INLINE auto places(Complex<R>, int64_t width)
+{
+    return svsub_m(imaginary_places<R>(), places(R(), width), width - 1);  // beside their real parts
+}
+
 // f(factor) with alpha[k] repeated in factor[k], and in factor[count + k] as add_multiple() wants it turned for conjugates.
 template <int count, class T, class F> INLINE void with_factors(const T (&alpha)[count], bool conjugate, F f)
 {

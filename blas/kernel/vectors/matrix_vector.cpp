@@ -8,7 +8,8 @@
 #include <algorithm>
 #include <type_traits>
 
-#include "blas/kernel/matrices/panel_copy.hpp"
+#include "blas/kernel/matrices/operand.hpp"
+#include "blas/kernel/vectors/formula.hpp"
 #include "simd/by_element.hpp"
 
 namespace blas::kernel {

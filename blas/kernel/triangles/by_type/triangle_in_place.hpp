@@ -1,7 +1,7 @@
 // Products and systems with small triangles. All become X = alpha X A, or X A = alpha X solved for X, with the triangle on the right and
 // the rows of X as lanes. Some columns at a time are finished in registers. What others contribute is a plain product; in the square on the
-// diagonal, where each has another number of terms, what lies beyond the diagonal is left out. Columns of a product are finished in the
-// order in which nobody needs their old values any more, those of a solution in the order in which others need their new ones.
+// diagonal, where each has another number of terms, what lies beyond the diagonal is left out. A product finishes a column when no
+// other needs its old value; a solution finishes it before others need the new one.
 //
 // A solution is a product too: it starts from -alpha X, and is multiplied by the negative reciprocal in the end.
 #include "blas/kernel/triangles/small_triangle.hpp"
@@ -17,7 +17,7 @@ namespace {
 template <class T> constexpr int widest = quad<T> == 1 ? 4 : 8;        // of the panels of columns
 template <class T> constexpr int most_vectors = quad<T> == 1 ? 4 : 2;  // of lanes
 
-template <class T> struct Columns {
+template <class T> struct Unknowns {
     int64_t lanes, order;
     T* x;
     int64_t ld;
@@ -35,7 +35,7 @@ template <class T> struct Others {
 
 // Finishes V vectors of lanes of N columns, or as many as the rest needs.
 template <int V, int N, class T>
-INLINE void finish_lanes(const Columns<T>& c, int64_t rest, T* own, const T* square, const Others<T>& others)
+INLINE void finish_lanes(const Unknowns<T>& c, int64_t rest, T* own, const T* square, const Others<T>& others)
 {
     using S = Sve<Real<T>>;
     if constexpr (V > 1)
@@ -72,9 +72,9 @@ INLINE void finish_lanes(const Columns<T>& c, int64_t rest, T* own, const T* squ
 }
 
 // All lanes of the N columns from `first` on. Step s of the triangle lies at factors + s * N.
-template <int N, class T> [[gnu::noinline]] void finish_columns(const Columns<T>& columns, int64_t first, const T* factors)
+template <int N, class T> [[gnu::noinline]] void finish_columns(const Unknowns<T>& columns, int64_t first, const T* factors)
 {
-    const Columns<T> c = columns;  // a copy, which may stay in registers
+    const Unknowns<T> c = columns;  // a copy, which may stay in registers
     const bool backward = c.solves && c.ahead;
     const int64_t from = !c.ahead ? 0 : backward ? c.order - 1 : first + N, steps = c.ahead ? c.order - first - N : first;
     Others<T> others{steps, c.x + from * c.ld, factors + from * N, backward ? -c.ld : c.ld, backward ? -N : N};
@@ -86,7 +86,7 @@ template <int N, class T> [[gnu::noinline]] void finish_columns(const Columns<T>
 }
 
 // Whole panels, and a narrower one for the last columns.
-template <class T> void finish(const Columns<T>& c, const TriangularOperand<T>& a)
+template <class T> void finish(const Unknowns<T>& c, const TriangularOperand<T>& a)
 {
     T triangle[widest<T> * c.order];
     const bool backward = c.solves == a.ahead;
