@@ -3,6 +3,8 @@
 #include "fft/codelets/complex/batches.hpp"
 #include "fft/codelets/complex/neon_columns.hpp"
 
+#include "fft/codelets/butterflies/two_rounds.hpp"
+
 namespace VFFT {
 namespace {
 

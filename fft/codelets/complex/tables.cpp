@@ -33,11 +33,26 @@ using ScalarRadices = std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11,
 using ScaledScalarRadices = std::conditional_t<has_scaled_codelets,
     std::integer_sequence<int, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 21, 24>, std::integer_sequence<int>>;
 
+// Lengths in two rounds, which have codelets for whole transforms only. How far they are worth their code depends on the precision.
+using ShortTwoRounds = std::integer_sequence<int, 22, 25, 26, 27, 28, 30>;
+using MostTwoRounds = std::integer_sequence<int, 22, 25, 26, 27, 28, 30, 33, 35, 36, 39, 40, 42, 44, 45, 48>;
+using AllTwoRounds = std::integer_sequence<int, 22, 25, 26, 27, 28, 30, 33, 35, 36, 39, 40, 42, 44, 45, 48, 49, 50, 52, 54, 55, 56, 60, 63>;
+using NeonTwoRounds =
+    std::conditional_t<sizeof(Real) == 8, AllTwoRounds, std::conditional_t<has_neon_codelets, MostTwoRounds, std::integer_sequence<int>>>;
+using NeonBatchTwoRounds = std::conditional_t<has_neon_batches, ShortTwoRounds, std::integer_sequence<int>>;
+using SveTwoRounds = std::conditional_t<sizeof(Real) == 8, AllTwoRounds, ShortTwoRounds>;
+
+template <int... A, int... B>
+constexpr std::integer_sequence<int, A..., B...> operator+(std::integer_sequence<int, A...>, std::integer_sequence<int, B...>)
+{
+    return {};
+}
+
 #define FAMILY(unit, member) []<int R, Direction D>() { return &unit##Codelets<R, D>::member; }
 
 }  // namespace
 
-constinit const Codelets<DirectFn> neon_direct = table<DirectFn>(0, NeonRadices(), FAMILY(Neon, direct));
+constinit const Codelets<DirectFn> neon_direct = table<DirectFn>(0, NeonRadices() + NeonTwoRounds(), FAMILY(Neon, direct));
 constinit const Codelets<StridedFn> neon_direct_strided = table<StridedFn>(0, NeonRadices(), FAMILY(Neon, direct_strided));
 constinit const Codelets<StageFn> neon_first = table<StageFn>(1, NeonRadices(), FAMILY(Neon, first));
 constinit const Codelets<StageFn> neon_first_strided = table<StageFn>(1, NeonRadices(), FAMILY(Neon, first_strided));
@@ -45,7 +60,7 @@ constinit const Codelets<StageFn> neon_middle = table<StageFn>(1, NeonRadices(),
 constinit const Codelets<StageFn> neon_last = table<StageFn>(by_precision(1, 2, 1), NeonRadices(), FAMILY(Neon, last));
 constinit const Codelets<StageFn> neon_last_strided = table<StageFn>(1, NeonRadices(), FAMILY(Neon, last_strided));
 
-constinit const Codelets<BatchFn> neon_batched = table<BatchFn>(0, NeonBatchRadices(), FAMILY(NeonBatch, all));
+constinit const Codelets<BatchFn> neon_batched = table<BatchFn>(0, NeonBatchRadices() + NeonBatchTwoRounds(), FAMILY(NeonBatch, all));
 constinit const Codelets<StageFn> neon_first_group = table<StageFn>(1, NeonBatchRadices(), FAMILY(NeonGroup, first));
 constinit const Codelets<StageFn> neon_last_group = table<StageFn>(1, NeonBatchRadices(), FAMILY(NeonGroup, last));
 
@@ -53,7 +68,7 @@ constinit const Codelets<DirectFn> sve_direct = table<DirectFn>(0, DirectRadices
 constinit const Codelets<StridedFn> sve_batched = table<StridedFn>(0, Radices(), FAMILY(Sve, batched));
 constinit const Codelets<StageFn> sve_first = table<StageFn>(1, Radices(), FAMILY(Sve, first));
 constinit const Codelets<StageFn> sve_first_strided = table<StageFn>(1, Radices(), FAMILY(Sve, first_strided));
-constinit const Codelets<StageFn> sve_first_group = table<StageFn>(1, Radices(), FAMILY(Sve, first_group));
+constinit const Codelets<StageFn> sve_first_group = table<StageFn>(1, Radices() + SveTwoRounds(), FAMILY(Sve, first_group));
 constinit const Codelets<StageFn> sve_middle = table<StageFn>(1, Radices(), FAMILY(Sve, middle));
 constinit const Codelets<StageFn> sve_middle_group = table<StageFn>(1, Radices(), FAMILY(Sve, middle_group));
 constinit const Codelets<StageFn> sve_last = table<StageFn>(0, Radices(), FAMILY(Sve, last));

@@ -88,6 +88,42 @@ TEST(Codelets, DirectOnesTransform)
         }
 }
 
+TEST(Codelets, LengthsInTwoRoundsTransform)
+{
+    for (int n : {22, 25, 26, 27, 28, 30, 33, 35, 36, 39, 40, 42, 44, 45, 48, 49, 50, 52, 54, 55, 56, 60, 63})
+        for (i64 sign : {-1, 1}) {
+            const bool is_short = n <= 30;
+            const DirectFn direct = neon_direct.find(n, sign);
+            const BatchFn batch = neon_batched.find(n, sign);
+            const StageFn neighbours = sve_first_group.find(n, sign);
+            EXPECT_TRUE(!direct == !by_precision(true, n <= 48, false) && !batch == !(has_neon_batches && is_short) &&
+                        !neighbours == !by_precision(true, is_short, is_short))
+                << n;
+            constexpr i64 members = 3;
+            const Array x = random(n * members);
+            Array y(n * members), one(n), its_input(n);
+            if (direct) {
+                std::copy_n(x.begin(), n, one.begin());
+                direct(one, one);
+                expect_transform(n, sign, x, one, "NEON, in place");
+                EXPECT_TRUE(one.intact());
+            }
+            if (batch) {
+                batch({members, n, n}, x, y, 1, 1);
+                for (i64 t = 0; t < members; ++t) expect_transform(n, sign, x + t * n, y + t * n, "NEON, rows");
+                EXPECT_TRUE(y.intact());
+            }
+            if (!neighbours) continue;
+            const FftStage stage{nullptr, 1, 1, members, members, nullptr, u64(n), sign, members};
+            neighbours(&stage, x, y);
+            for (i64 t = 0; t < members; ++t) {
+                for (int k = 0; k < n; ++k) its_input[k] = x[k * members + t], one[k] = y[k * members + t];
+                expect_transform(n, sign, its_input, one, "SVE, neighbours");
+            }
+            EXPECT_TRUE(y.intact());
+        }
+}
+
 bool equal(int r, const Cpx* a, const Cpx* b, i64 stride = 1)
 {
     for (int k = 0; k < r; ++k)
