@@ -56,13 +56,22 @@ FftBlock describe_block(int peer, const Range (&common)[3], const int (&order)[3
     return block;
 }
 
-// Between an array and the dense block in a message; one of the two has its natural strides.
-void copy_block(const FftBlock& block, int width, const Real* from, const i64 (&from_stride)[3], Real* to, const i64 (&to_stride)[3])
+// Between two arrays, or one and the dense block in a message. Along the sender's first axis, neighbours lie side by side in `from`;
+// where they do so along another axis in `to`, planes of these two are transposed.
+void copy_block(const FftBlock& block, int width, const Real* from, const i64 (&from_stride)[3], Real* to, const i64 (&to_stride)[3],
+    bool parallel = false)
 {
-    for (i64 plane = 0; plane < block.n[2]; ++plane)
-        for (i64 row = 0; row < block.n[1]; ++row)
-            copy_runs(from + plane * from_stride[2] + row * from_stride[1], from_stride[0], to + plane * to_stride[2] + row * to_stride[1],
-                to_stride[0], block.n[0], width);
+    int inner = 0;
+    for (const int place : {1, 2})
+        if (to_stride[place] == width && (to_stride[inner] != width || block.n[place] > 1)) inner = place;
+    const int outer = inner == 2 ? 1 : 2;
+#pragma omp parallel for if (parallel)
+    for (i64 plane = 0; plane < block.n[outer]; ++plane) {
+        const Real* const source = from + plane * from_stride[outer];
+        Real* const target = to + plane * to_stride[outer];
+        if (inner == 0) copy_runs(source, from_stride[1], target, to_stride[1], block.n[1], block.n[0] * width);
+        else mpi_local_transpose(source, from_stride[inner], target, to_stride[0], block.n[inner], block.n[0], width);
+    }
 }
 
 struct Dense {
@@ -169,10 +178,14 @@ FftExchangePlan::FftExchangePlan(MPI_Comm comm, const FftMpiBox& from, const Fft
     for (FftMpiBox& box : cut) box.axis[tile.axis] = mpi_block_range(box.axis[tile.axis], tile.part, tile.parts);
     std::vector<FftMpiBox> boxes(2 * processes);
     MPI_Allgather(cut, sizeof cut, MPI_BYTE, boxes.data(), sizeof cut, MPI_BYTE, comm);
+    Range common[3];
     std::vector<FftMpiBox> sources;
-    for (int i = 1; i <= processes; ++i) {  // the neighbours first, so that not everybody starts with process 0
+    if (meet(cut[0], cut[1], common)) {
+        kept = {describe_block(me, common, from.order, from, width), describe_block(me, common, from.order, to, width)};
+        sources.push_back(cut[0]);
+    }
+    for (int i = 1; i < processes; ++i) {  // the neighbours first, so that not everybody starts with process 0
         const int peer = (me + i) % processes;
-        Range common[3];
         if (meet(cut[0], boxes[2 * peer + 1], common)) send.push_back(describe_block(peer, common, from.order, from, width));
         if (!meet(cut[1], boxes[2 * peer], common)) continue;
         receive.push_back(describe_block(peer, common, boxes[2 * peer].order, to, width));
@@ -195,6 +208,12 @@ i64 FftExchangePlan::total(const std::vector<FftBlock>& blocks)
     return blocks.empty() ? 0 : i64(blocks.back().displ) + blocks.back().count;
 }
 
+void FftExchangePlan::keep(const Real* from, Real* to) const
+{
+    const auto& [source, target] = kept;
+    copy_block(source, width, from + source.offset, source.stride, to + target.offset, target.stride, algorithm != 5);
+}
+
 void FftExchangePlan::run(const Real* from, Real* to, Real* packed, Real* received) const
 {
     switch (algorithm) {
@@ -210,6 +229,7 @@ void FftExchangePlan::run(const Real* from, Real* to, Real* packed, Real* receiv
         case 8:
             return exchange_in_shared_memory(from, to);
     }
+    keep(from, to);
     pack(from, packed);
     transport(packed, received);
     unpack(received, to);
@@ -253,7 +273,7 @@ void FftExchangePlan::transport(const Real* packed, Real* received) const
         }
         wait_for_all(requests);
     } else {  // one partner to send to and one to receive from at a time
-        for (int step = 0; step < processes; ++step) {
+        for (int step = 1; step < processes; ++step) {
             const FftBlock* const out = block_with(send, (me + step) % processes);
             const FftBlock* const in = block_with(receive, (me - step + processes) % processes);
             MPI_Request requests[2] = {MPI_REQUEST_NULL, MPI_REQUEST_NULL};
@@ -273,6 +293,7 @@ void FftExchangePlan::send_straight_away(const Real* from, Real* to, Real* packe
         pack_block(send[i], width, from, packed + send[i].displ);
         MPI_Isend(packed + send[i].displ, send[i].count, wire_type(), send[i].peer, tag, comm, &sends[i]);
     }
+    keep(from, to);
 #pragma omp parallel if (parallel)
 #pragma omp single
     for (std::size_t i = 0; i < receive.size(); ++i) {
@@ -287,6 +308,7 @@ void FftExchangePlan::send_straight_away(const Real* from, Real* to, Real* packe
 // Algorithm 6: planes that lie in one piece on both sides need no packing.
 void FftExchangePlan::exchange_planes(const Real* from, Real* to) const
 {
+    keep(from, to);
     std::vector<MPI_Request> surplus;
     for (const int q : schedule) {
         const FftBlock *const out = block_with(send, q), *const in = block_with(receive, q);
@@ -327,6 +349,7 @@ void FftExchangePlan::exchange_rows(const Real* from, Real* to) const
         [&](i64 at, int count, int peer, MPI_Request* request) { MPI_Irecv(to + at, count, wire_type(), peer, tag, comm, request); });
     each_row(send,
         [&](i64 at, int count, int peer, MPI_Request* request) { MPI_Isend(from + at, count, wire_type(), peer, tag, comm, request); });
+    keep(from, to);
     wait_for_all(requests);
 }
 
@@ -349,6 +372,7 @@ void FftExchangePlan::exchange_in_shared_memory(const Real* from, Real* to) cons
         pack_block(send[i], width, from, window->place_at_peer(i));
         MPI_Isend(&token, 1, MPI_INT, send[i].peer, filled_tag, comm, &told[incoming + i]);
     }
+    keep(from, to);
     for (std::size_t i = 0; i < incoming; ++i) {
         int arrived;
         MPI_Waitany(int(incoming), filled.data(), &arrived, MPI_STATUS_IGNORE);

@@ -2,7 +2,7 @@
 //
 // Where the box of one process before meets the box of another one after, a block travels. Its elements go through the
 // message in the sender's memory order; each side knows the strides of these three axes in its own array, so packing and
-// unpacking are the same copy, and a change of the memory order happens on the way.
+// unpacking are the same copy, and a change of the memory order happens on the way. What a process keeps needs one copy.
 #pragma once
 #include <memory>
 #include <vector>
@@ -42,7 +42,8 @@ public:
     // The whole exchange, through two message buffers. Source and destination are different arrays.
     void run(const Real* from, Real* to, Real* packed, Real* received) const;
 
-    // The three steps of algorithms 1 to 3 apart, for tiles that overlap.
+    // The steps of algorithms 1 to 3 apart, for tiles that overlap: what a process keeps goes straight from array to array.
+    void keep(const Real* from, Real* to) const;
     void pack(const Real* from, Real* packed) const;
     void transport(const Real* packed, Real* received) const;
     void unpack(const Real* received, Real* to) const;
@@ -59,6 +60,9 @@ private:
     int processes, me, algorithm, width;
     bool possible, planes_contiguous;
     std::vector<FftBlock> send, receive;
+    struct {
+        FftBlock from, to;
+    } kept{};
     std::vector<u32> schedule;
     std::unique_ptr<SharedWindow> window;
 };

@@ -57,6 +57,7 @@ void overlap_tiles(
 #pragma omp task depend(out : is_packed[t])
         {
             transform_tile(plan, stage, t, sign, from, here);
+            stage.to_next[t].keep(here, there);
             stage.to_next[t].pack(here, outgoing);
         }
 #pragma omp task depend(in : is_packed[t]) depend(inout : order) depend(out : has_arrived[t])

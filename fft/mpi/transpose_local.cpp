@@ -1,7 +1,6 @@
 #include "fft/mpi/transpose_local.hpp"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <memory>
 #include <new>
@@ -9,14 +8,16 @@
 namespace VFFT {
 namespace {
 
-constexpr i64 tile_bytes = 262144;  // a tile and the rows it is written to stay in the second-level cache
+constexpr i64 columns_at_once = 128;  // each may lie in a page of its own
 
 // How one element is moved: a length known while compiling makes it one load and one store.
 template <int N> struct Fixed {
+    static constexpr int rows_together = 8;
     static constexpr i64 length = N;
     static void move(const Real* from, Real* to) { std::memcpy(to, from, N * sizeof(Real)); }
 };
 struct Any {
+    static constexpr int rows_together = 4;
     i64 length;
     void move(const Real* from, Real* to) const
     {
@@ -28,18 +29,18 @@ struct Any {
 };
 template <class F> auto with_element(i64 h, F f) { return h == 1 ? f(Fixed<1>{}) : h == 2 ? f(Fixed<2>{}) : f(Any{h}); }
 
-// Reads the columns of a matrix and writes them as rows.
-template <class Element> void write_columns(const Real* in, i64 in_row, Real* out, i64 out_row, i64 R, i64 C, Element element)
+// Writes rows as columns. A few rows at a time fill whole cache lines of every column, so none has to stay in the cache for long:
+// where lengths are powers of two, all of them fall on the same few places there.
+template <int together, class Element>
+void write_as_columns(const Real* in, i64 in_row, Real* out, i64 out_row, i64 R, i64 C, Element element)
 {
-    for (i64 c = 0; c < C; ++c) {
-        const Real* from = in + c * element.length;
-        Real* to = out + c * out_row;
-        i64 r = 0;
-        for (; r + 4 <= R; r += 4, from += 4 * in_row, to += 4 * element.length)
-#pragma GCC unroll 4
-            for (int i = 0; i < 4; ++i) element.move(from + i * in_row, to + i * element.length);
-        for (; r < R; ++r, from += in_row, to += element.length) element.move(from, to);
-    }
+    const i64 h = element.length;
+    i64 r = 0;
+    for (; r + together <= R; r += together)
+        for (i64 c = 0; c < C; ++c)
+#pragma GCC unroll 8
+            for (int i = 0; i < together; ++i) element.move(in + (r + i) * in_row + c * h, out + c * out_row + (r + i) * h);
+    if constexpr (together > 1) write_as_columns<together / 2>(in + r * in_row, in_row, out + r * h, out_row, R - r, C, element);
 }
 
 // Follows the cycles of the permutation, which take every element to its place; a bit tells which have arrived.
@@ -75,27 +76,12 @@ void copy_runs(const Real* from, i64 from_step, Real* to, i64 to_step, i64 count
     });
 }
 
-bool mpi_local_transpose_tiled(const Real* in, i64 in_row, Real* out, i64 out_row, i64 R, i64 C, i64 h)
+void mpi_local_transpose(const Real* in, i64 in_row, Real* out, i64 out_row, i64 R, i64 C, i64 h)
 {
-    const i64 side = std::max<i64>(1, i64(std::sqrt(double(tile_bytes / (h * i64(sizeof(Real)))))));
-    return with_element(h, [&](auto element) {
-        if (R * C <= side * side) {
-            write_columns(in, in_row, out, out_row, R, C, element);
-            return true;
-        }
-        // Long rows whose length is a power of two would fall on few cache lines: a tile is gathered first, and its rows
-        // are one element longer than they need to be.
-        const i64 tile_row = (side + 1) * h;
-        const std::unique_ptr<Real[]> tile(new (std::nothrow) Real[side * tile_row]);
-        if (!tile) return false;
-        for (i64 r = 0; r < R; r += side) {
-            for (i64 c = 0; c < C; c += side) {
-                const i64 rows = std::min(side, R - r), columns = std::min(side, C - c);
-                copy_runs(in + r * in_row + c * h, in_row, tile.get(), tile_row, rows, columns * h);
-                write_columns(tile.get(), tile_row, out + c * out_row + r * h, out_row, rows, columns, element);
-            }
-        }
-        return true;
+    with_element(h, [&](auto element) {
+        for (i64 c = 0; c < C; c += columns_at_once)
+            write_as_columns<element.rows_together>(
+                in + c * h, in_row, out + c * out_row, out_row, R, std::min(columns_at_once, C - c), element);
     });
 }
 

@@ -9,8 +9,8 @@ namespace VFFT {
 // `count` runs of `length` reals, `from_step` apart, to runs `to_step` apart.
 void copy_runs(const Real* from, i64 from_step, Real* to, i64 to_step, i64 count, i64 length);
 
-// Element (r, c) of `in` becomes element (c, r) of `out`; the rows of both may be longer than the matrix. False: no memory.
-[[nodiscard]] bool mpi_local_transpose_tiled(const Real* in, i64 in_row, Real* out, i64 out_row, i64 R, i64 C, i64 h);
+// Element (r, c) of `in` becomes element (c, r) of `out`; the rows of both may be longer than the matrix.
+void mpi_local_transpose(const Real* in, i64 in_row, Real* out, i64 out_row, i64 R, i64 C, i64 h);
 
 // A becomes its transpose where it lies. False: no memory, and nothing was moved.
 [[nodiscard]] bool mpi_transpose_inplace_with_buffer(Real* A, i64 R, i64 C, i64 h);

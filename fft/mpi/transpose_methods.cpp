@@ -80,8 +80,7 @@ void mpi_transpose_pairwise_sendrecv_rows(MPI_Comm comm, const FftTransposeArgs&
             copy_runs(t.in + h * (t.col_starts[q] + first * t.cols), h * t.cols, packed, h * t.col_blocks[q], rows, h * t.col_blocks[q]);
         };
         const auto place = [&](i64 first, i64 rows) {
-            if (!mpi_local_transpose_tiled(received, h * columns, t.out + h * (t.row_starts[q] + first), h * t.rows, rows, columns, h))
-                mpi_give_up(comm);
+            mpi_local_transpose(received, h * columns, t.out + h * (t.row_starts[q] + first), h * t.rows, rows, columns, h);
         };
         // Message j of each direction; the last one holds what is left and is always exchanged.
         for (i64 j = 0; j < std::max(sends, receives); ++j) {
@@ -145,7 +144,7 @@ void mpi_transpose_local_tiled_then_exchange(MPI_Comm comm, const FftTransposeAr
 {
     const Link link(comm);
     const i64 rows = t.row_blocks[link.me];
-    if (!mpi_local_transpose_tiled(t.in, t.elem * t.cols, t.out, t.elem * rows, rows, t.cols, t.elem)) mpi_give_up(comm);
+    mpi_local_transpose(t.in, t.elem * t.cols, t.out, t.elem * rows, rows, t.cols, t.elem);
     exchange_blocks(link, t, t.out, t.in, row_by_row);
 }
 
