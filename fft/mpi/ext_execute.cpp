@@ -8,25 +8,50 @@ namespace {
 using Plans = FftMpiStage::Plan[2];
 const Plans& plans_of(const FftMpiStage& stage, int sign) { return sign == -1 ? stage.forward : stage.backward; }
 
-// One stage after the other, each on everything this process has.
-void run_phased(const FftMpiExtPlan& plan, const Real* in, Real* out, int sign)
+// The arrays that the data pass through. The output is idle until the end, so it takes turns with an array of the plan's, in such an
+// order that the data end in it.
+class Route
 {
-    Real *here = plan.work[0].get(), *there = plan.work[1].get();
+public:
+    Route(const FftMpiExtPlan& plan, const Real* in, Real* out) : plan(plan), out(out)
+    {
+        const bool real_first = plan.stages.front().real_side, real_last = plan.stages.back().real_side;
+        left = int(plan.stages.size()) + real_last + (plan.pre && real_first) + plan.post.has_value();
+        // Only a complex transform can begin in the array that it reads. Otherwise there is one array more, and a copy at the end.
+        if (in == out && (plan.pre || real_first)) left += left % 2;
+    }
+    Real* next()
+    {
+        --left;
+        return left % 2 ? plan.work[0].get() : left && plan.work[1] ? plan.work[1].get() : out;
+    }
+    void end_in_output(const Real* data) const
+    {
+        if (data != out) std::copy_n(data, plan.out_box.volume() * plan.reals_per_output(), out);
+    }
+
+private:
+    const FftMpiExtPlan& plan;
+    Real* const out;
+    int left;  // arrays to come
+};
+
+// One stage after the other, each on everything this process has. Returns where the data are.
+const Real* run_phased(const FftMpiExtPlan& plan, Route& route, const Real* in, int sign)
+{
     const auto exchange = [&](const FftExchangePlan& e, const Real* from, Real* to) {
         e.run(from, to, plan.packed.get(), plan.received.get());
+        return to;
     };
-    const Real* data = in;
-    if (plan.pre) exchange(*plan.pre, in, here), data = here;
+    Real* here = route.next();
+    const Real* data = plan.pre ? exchange(*plan.pre, in, here) : in;
     for (const FftMpiStage& stage : plan.stages) {
-        if (stage.real_side && data == here) std::swap(here, there);
+        if (stage.real_side && data == here) here = route.next();
         if (const FftPlan* local = plans_of(stage, sign)[0].get()) local->run(data, here);
         data = here;
-        if (stage.to_next.empty()) break;
-        exchange(stage.to_next[0], here, there);
-        std::swap(here, there);
-        data = here;
+        if (!stage.to_next.empty()) data = here = exchange(stage.to_next[0], data, route.next());
     }
-    exchange(*plan.post, data, out);
+    return plan.post ? exchange(*plan.post, data, route.next()) : data;
 }
 
 // The local transforms of one tile, where its data lie in the whole array.
@@ -70,13 +95,16 @@ void overlap_tiles(
     }
 }
 
-void run_tiled(const FftMpiExtPlan& plan, const Real* in, Real* out, int sign)
+const Real* run_tiled(const FftMpiExtPlan& plan, Route& route, const Real* in, int sign)
 {
-    Real *const a = plan.work[0].get(), *const b = plan.work[1].get();
+    Real *const a = route.next(), *const b = route.next(), *const c = route.next();
     if (plan.pre) plan.pre->run(in, a, plan.packed.get(), plan.received.get());
     overlap_tiles(plan, plan.stages[0], nullptr, plan.pre ? a : in, a, b, sign);
-    overlap_tiles(plan, plan.stages[1], &plan.stages[2], b, b, a, sign);
-    plan.post->run(a, out, plan.packed.get(), plan.received.get());
+    overlap_tiles(plan, plan.stages[1], &plan.stages[2], b, b, c, sign);
+    if (!plan.post) return c;
+    Real* const last = route.next();
+    plan.post->run(c, last, plan.packed.get(), plan.received.get());
+    return last;
 }
 
 // In double precision up to the last rounding: the factor alone can be too small for a short type.
@@ -91,7 +119,8 @@ void mpi_normalize(const FftMpiExtPlan& plan, Real* out)
 
 void mpi_execute_ext(const FftMpiExtPlan& plan, const Real* in, Real* out, int sign, bool normalize)
 {
-    (plan.tile_count > 1 ? run_tiled : run_phased)(plan, in, out, sign);
+    Route route(plan, in, out);
+    route.end_in_output((plan.tile_count > 1 ? run_tiled : run_phased)(plan, route, in, sign));
     if (normalize) mpi_normalize(plan, out);
 }
 

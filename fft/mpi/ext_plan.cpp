@@ -74,12 +74,17 @@ int count_tiles(const FftMpiExtPlan& plan)
     return int(std::max<i64>(planes, 1));
 }
 
+// Where everybody's data already lie in their place there is nothing to exchange.
+bool is_in_place(const FftMpiExtPlan& plan, const FftMpiBox& before, const FftMpiBox& after)
+{
+    return everywhere(plan.comm, before == after || (before.volume() == 0 && after.volume() == 0));
+}
+
 bool plan_exchanges(FftMpiExtPlan& plan)
 {
     const FftMpiConfig& config = plan.config;
     const FftMpiBox &first = plan.stages.front().box, &last = plan.stages.back().result;
-    if (!everywhere(plan.comm, first.volume() == 0 || first == plan.in_box))
-        plan.pre.emplace(plan.comm, plan.in_box, first, plan.reals_per_input(), config.pre);
+    if (!is_in_place(plan, plan.in_box, first)) plan.pre.emplace(plan.comm, plan.in_box, first, plan.reals_per_input(), config.pre);
     bool possible = !plan.pre || plan.pre->is_possible();
     for (std::size_t s = 0; s + 1 < plan.stages.size(); ++s) {
         FftMpiStage& stage = plan.stages[s];
@@ -89,8 +94,8 @@ bool plan_exchanges(FftMpiExtPlan& plan)
             possible = possible && stage.to_next.back().is_possible();
         }
     }
-    plan.post.emplace(plan.comm, last, plan.out_box, plan.reals_per_output(), config.post);
-    return possible && plan.post->is_possible();
+    if (!is_in_place(plan, last, plan.out_box)) plan.post.emplace(plan.comm, last, plan.out_box, plan.reals_per_output(), config.post);
+    return possible && (!plan.post || plan.post->is_possible());
 }
 
 std::unique_ptr<Real[]> buffer(i64 reals) { return std::unique_ptr<Real[]>(new (std::nothrow) Real[std::max<i64>(reals, 1)]); }
@@ -98,9 +103,11 @@ std::unique_ptr<Real[]> buffer(i64 reals) { return std::unique_ptr<Real[]>(new (
 bool create_buffers(FftMpiExtPlan& plan)
 {
     const FftMpiStage &first = plan.stages.front(), &last = plan.stages.back();
-    i64 data = std::max(first.box.volume() * plan.reals_per_input(), last.result.volume() * plan.reals_per_output());
-    i64 packed = plan.post->send_total(), received = plan.post->recv_total();
-    if (plan.pre) packed = std::max(packed, plan.pre->send_total()), received = std::max(received, plan.pre->recv_total());
+    i64 data = std::max(
+        first.box.volume() * plan.reals_per_input(), std::max(last.result.volume(), plan.out_box.volume()) * plan.reals_per_output());
+    i64 packed = 0, received = 0;
+    for (const auto* end : {&plan.pre, &plan.post})
+        if (*end) packed = std::max(packed, (*end)->send_total()), received = std::max(received, (*end)->recv_total());
     for (const FftMpiStage& stage : plan.stages) {
         if (&stage != &first) data = std::max(data, stage.box.volume() * plan.reals_between());
         if (&stage != &last) data = std::max(data, stage.result.volume() * plan.reals_between());
@@ -109,6 +116,7 @@ bool create_buffers(FftMpiExtPlan& plan)
             plan.received_step = std::max(plan.received_step, exchange.recv_total());
         }
     }
+    plan.work_reals = data;
     for (auto& work : plan.work) work = buffer(data);
     plan.packed = buffer(std::max(packed, plan.packed_step * plan.tile_count));
     plan.received = buffer(std::max(received, plan.received_step * plan.tile_count));
@@ -191,6 +199,7 @@ FftMpiExtPlan* mpi_plan_create_ext(const ExtRequest& r)
     plan->tile_count = count_tiles(*plan);
     const bool possible = plan_exchanges(*plan);
     const bool made = possible && create_buffers(*plan) && plan_stages(*plan, r.kinds);
+    if (plan->out_box.volume() * plan->reals_per_output() == plan->work_reals) plan->work[1].reset();
     return everywhere(r.comm, made) ? plan.release() : nullptr;
 }
 

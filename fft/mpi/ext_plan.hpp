@@ -53,8 +53,10 @@ struct FftMpiExtPlan {
     std::vector<FftMpiStage> stages;
     std::optional<FftExchangePlan> pre, post;  // from the caller's input box, to his output box
 
-    std::unique_ptr<Real[]> work[2], packed, received;  // between them the data go back and forth
-    i64 packed_step = 0, received_step = 0;             // reals of one tile in the message buffers
+    // Between work arrays the data go back and forth. There is no second one where the output is large enough to stand in for it.
+    std::unique_ptr<Real[]> work[2], packed, received;
+    i64 work_reals = 0;                      // in each work array
+    i64 packed_step = 0, received_step = 0;  // reals of one tile in the message buffers
     FftMpiProfile profile{};
 
     int reals_per_input() const { return kind == Kind::r2c || kind == Kind::r2r ? 1 : 2; }
