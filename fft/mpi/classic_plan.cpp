@@ -168,7 +168,7 @@ Prepared prepare(const ClassicRequest& r, const Matrix& matrix, int processes, i
     p.tables = FftMpiTables(p.plan + 1, processes);
     p.plan->twiddle.table_lo = reinterpret_cast<Cpx*>(reinterpret_cast<char*>(p.plan + 1) + table_bytes);
     const Slabs a = mpi_slab_blocks(matrix.A, r.block, processes), b = mpi_slab_blocks(matrix.B, r.tblock, processes);
-    p.tables.init(a, b, me, r.flags & transposed_in);
+    p.tables.init(a, b, me);
     p.mine_a = a.rows(me), p.mine_b = b.rows(me);
     const bool has_blocks = r.rank > 1 && (r.block > 0 || r.tblock > 0);
     p.plan->buffer_count = p.tables.local_size() * (has_blocks ? std::max(a.last, b.last) + 1 : processes) * matrix.reals;
@@ -208,16 +208,16 @@ void set_exchanges(const ClassicRequest& r, const Prepared& p)
     const i64 reals = Matrix(r).reals;
     if (r.rank == 1) {
         plan.exchanges = Exchanges::one_dimension;
-        plan.t1 = plan.t3 = p.tables.exchange(reals, true, false);
-        plan.t2 = p.tables.exchange(reals, false, true);
+        plan.t1 = plan.t3 = p.tables.exchange(reals, true);
+        plan.t2 = p.tables.exchange(reals, false);
     } else if (r.rank == 2 && r.kind == Kind::c2r) {
         plan.exchanges = Exchanges::c2r_2d;
-        plan.t1 = p.tables.exchange(reals, false, true);
-        plan.t2 = p.tables.exchange(reals, true, inverse);
+        plan.t1 = p.tables.exchange(reals, false);
+        plan.t2 = p.tables.exchange(reals, true);
     } else {
         plan.exchanges = both ? Exchanges::there_and_back : Exchanges::one_way;
-        plan.t2 = p.tables.exchange(reals, inverse, true);
-        plan.t3 = p.tables.exchange(reals, !inverse, false);
+        plan.t2 = p.tables.exchange(reals, inverse);
+        plan.t3 = p.tables.exchange(reals, !inverse);
     }
 }
 
@@ -346,7 +346,7 @@ FftPlan* mpi_plan_build_transpose(const ClassicRequest& r, bool is_valid)
     p.node->kind = Kind::distributed;
     p.plan->comm = comm;
     p.plan->exchanges = Exchanges::transpose;
-    p.plan->t1 = p.tables.exchange(matrix.reals, r.flags & transposed_in, true);
+    p.plan->t1 = p.tables.exchange(matrix.reals, r.flags & transposed_in);
     const i64 reals = matrix.A * matrix.B * matrix.reals;
     set_levels(p, P, me, {reals / P, 0, nodes});
     const bool has_blocks = r.block > 0 || r.tblock > 0;

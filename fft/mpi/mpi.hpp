@@ -1,6 +1,7 @@
 // What every file of the distributed layer needs of MPI.
 #pragma once
 #include <mpi.h>
+#include <sys/mman.h>
 
 #include <cstdio>
 #include <cstdlib>
@@ -64,13 +65,17 @@ template <class F> auto or_give_up(MPI_Comm comm, F step)
 
 constexpr i64 largest_message = std::numeric_limits<int>::max();  // MPI counts are 32-bit
 
-// Work memory of one collective step, aligned to 128 bytes and not cleared.
+// Work memory of one collective step, aligned to 128 bytes and not cleared. The system clears it, since it's taken anew for every
+// step: large pages keep that from being thousands of pieces of work.
 class StepBuffer
 {
 public:
-    StepBuffer(MPI_Comm comm, i64 reals) : start(std::aligned_alloc(128, (reals * sizeof(Real) + 128) / 128 * 128))
+    StepBuffer(MPI_Comm comm, i64 reals)
     {
+        const std::size_t bytes = reals * sizeof(Real), unit = bytes < large_page ? 128 : large_page;
+        start = std::aligned_alloc(unit, (bytes / unit + 1) * unit);
         if (!start) mpi_give_up(comm);
+        if (unit == large_page) madvise(start, bytes, MADV_HUGEPAGE);
     }
     ~StepBuffer() { std::free(start); }
     StepBuffer(const StepBuffer&) = delete;
@@ -78,6 +83,7 @@ public:
     operator Real*() const { return static_cast<Real*>(start); }
 
 private:
+    static constexpr std::size_t large_page = 2 << 20;
     void* start;
 };
 

@@ -11,52 +11,73 @@ namespace {
 
 constexpr i64 chunk_bytes = 262144;
 
-// The two ends of the messages of one transpose.
+// How many rows of some reals each are placed, or travel, together.
+i64 rows_in_chunk(i64 row) { return std::max<i64>(1, chunk_bytes / (i64(sizeof(Real)) * std::max<i64>(1, row))); }
+i64 longest_chunk(const FftTransposeArgs& t) { return std::max<i64>(chunk_bytes / sizeof(Real), t.elem * t.max_col_block); }
+
+// The two ends of the messages of one transpose. Both know their lengths, so empty ones aren't sent.
 struct Link {
     MPI_Comm comm;
     int size, me;
 
     explicit Link(MPI_Comm comm) : comm(comm) { mpi_rank_size(&size, &me, comm); }
     int tag(int from, int to) const { return int((i64(from) * size + to) & 0x7fff); }
-    void send(const Real* data, i64 count, int to) const { MPI_Send(data, int(count), wire_type(), to, tag(me, to), comm); }
+    static int unless_empty(i64 count, int peer) { return count > 0 ? peer : MPI_PROC_NULL; }
+    void send(const Real* data, i64 count, int to) const
+    {
+        MPI_Send(data, int(count), wire_type(), unless_empty(count, to), tag(me, to), comm);
+    }
     void receive(Real* data, i64 count, int from) const
     {
-        MPI_Recv(data, int(count), wire_type(), from, tag(from, me), comm, MPI_STATUS_IGNORE);
+        MPI_Recv(data, int(count), wire_type(), unless_empty(count, from), tag(from, me), comm, MPI_STATUS_IGNORE);
     }
     void trade(const Real* data, i64 count, Real* received, i64 received_count, int peer) const
     {
-        if (count == 0 && received_count == 0) return;  // both sides know it
-        MPI_Sendrecv(data, int(count), wire_type(), peer, tag(me, peer), received, int(received_count), wire_type(), peer, tag(peer, me),
-            comm, MPI_STATUS_IGNORE);
+        MPI_Sendrecv(data, int(count), wire_type(), unless_empty(count, peer), tag(me, peer), received, int(received_count), wire_type(),
+            unless_empty(received_count, peer), tag(peer, me), comm, MPI_STATUS_IGNORE);
     }
 };
 
-// by_rows: a message per row, unpacked with a stride.
+// `count` rows of process `sender`, from its row `first` on, become columns of the result.
+void place_rows(const FftTransposeArgs& t, int me, int sender, i64 first, const Real* rows, i64 row_length, i64 count)
+{
+    mpi_local_transpose(
+        rows, row_length, t.out + t.elem * (t.row_starts[sender] + first), t.elem * t.rows, count, t.col_blocks[me], t.elem);
+}
+void place_own_rows(const FftTransposeArgs& t, int me)
+{
+    place_rows(t, me, me, 0, t.in + t.elem * t.col_starts[me], t.elem * t.cols, t.row_blocks[me]);
+}
+
+// by_rows: a message per row; as many as fit a chunk are placed together.
 void mpi_transpose_pairwise_isend_rows(MPI_Comm comm, const FftTransposeArgs& t, bool)
 {
     const Link link(comm);
     const int me = link.me;
-    const i64 h = t.elem, mine = t.row_blocks[me], columns = t.col_blocks[me];
-    const StepBuffer row(comm, h * columns);
+    const i64 h = t.elem, mine = t.row_blocks[me], row = h * t.col_blocks[me], together = rows_in_chunk(row);
+    const StepBuffer received(comm, std::min(t.tile, together * row));
     std::vector<MPI_Request> surplus;
     for (int s = 0; s < link.size; ++s) {
         const int q = t.schedule[s];
-        if ((mine == 0 && columns == 0) || (t.row_blocks[q] == 0 && t.col_blocks[q] == 0)) continue;
-        const auto outgoing = [&](i64 r) { return t.in + h * (t.col_starts[q] + r * t.cols); };
-        const auto unpack = [&](i64 r) { copy_runs(row, h, t.out + h * (r + t.row_starts[q]), h * t.rows, columns, h); };
-        const i64 common = std::min(mine, t.row_blocks[q]);
-        for (i64 r = 0; r < common; ++r) {
-            link.trade(outgoing(r), h * t.col_blocks[q], row, h * columns, q);
-            unpack(r);
+        if (q == me) {
+            place_own_rows(t, me);
+            continue;
         }
-        for (i64 r = common; r < t.row_blocks[q]; ++r) {
-            link.receive(row, h * columns, q);
-            unpack(r);
+        const i64 theirs = t.row_blocks[q], common = std::min(mine, theirs), length = h * t.col_blocks[q];
+        const auto leaving = [&](i64 r) { return t.in + h * (t.col_starts[q] + r * t.cols); };
+        for (i64 first = 0; first < theirs; first += together) {
+            const i64 end = std::min(first + together, theirs);
+            for (i64 r = first; r < end; ++r) {
+                Real* const landing = received + (r - first) * row;
+                if (r < common) link.trade(leaving(r), length, landing, row, q);
+                else link.receive(landing, row, q);
+            }
+            place_rows(t, me, q, first, received, row, end - first);
         }
         surplus.clear();
-        for (i64 r = common; r < mine; ++r) {
+        for (i64 r = common; r < mine && length > 0; ++r) {
             surplus.emplace_back();
-            MPI_Isend(outgoing(r), int(h * t.col_blocks[q]), wire_type(), q, link.tag(me, q), comm, &surplus.back());
+            MPI_Isend(leaving(r), int(length), wire_type(), q, link.tag(me, q), comm, &surplus.back());
         }
         MPI_Waitall(int(surplus.size()), surplus.data(), MPI_STATUSES_IGNORE);
     }
@@ -67,69 +88,59 @@ void mpi_transpose_pairwise_sendrecv_rows(MPI_Comm comm, const FftTransposeArgs&
 {
     const Link link(comm);
     const int me = link.me;
-    const i64 h = t.elem, columns = t.col_blocks[me];
-    // Both sides of a pair cut a block alike: it depends only on the rows of the sender and the columns of the receiver.
-    const auto chunk = [&](int receiver) { return chunk_bytes / (i64(sizeof(Real)) * std::max<i64>(1, h * t.col_blocks[receiver])); };
-    const StepBuffer work(comm, 2 * t.tile);
-    Real *const packed = work, *const received = work + t.tile;
+    const i64 h = t.elem, row = h * t.col_blocks[me];
+    const i64 longest = std::min(t.tile, longest_chunk(t));
+    const StepBuffer work(comm, 2 * longest);
+    Real *const packed = work, *const received = work + longest;
     for (int s = 0; s < link.size; ++s) {
         const int q = t.schedule[s];
-        const i64 out_rows = t.row_blocks[me], in_rows = t.row_blocks[q], out_chunk = chunk(q), in_chunk = chunk(me);
-        const i64 sends = out_chunk ? out_rows / out_chunk : 0, receives = in_chunk ? in_rows / in_chunk : 0;
-        const auto pack = [&](i64 first, i64 rows) {
-            copy_runs(t.in + h * (t.col_starts[q] + first * t.cols), h * t.cols, packed, h * t.col_blocks[q], rows, h * t.col_blocks[q]);
-        };
-        const auto place = [&](i64 first, i64 rows) {
-            mpi_local_transpose(received, h * columns, t.out + h * (t.row_starts[q] + first), h * t.rows, rows, columns, h);
-        };
-        // Message j of each direction; the last one holds what is left and is always exchanged.
-        for (i64 j = 0; j < std::max(sends, receives); ++j) {
-            const i64 sent = out_chunk * h * t.col_blocks[q], got = in_chunk * h * columns;
-            if (j < sends) pack(j * out_chunk, out_chunk);
-            if (j < sends && j < receives) link.trade(packed, sent, received, got, q);
-            else if (j < sends) link.send(packed, sent, q);
-            else link.receive(received, got, q);
-            if (j < receives) place(j * in_chunk, in_chunk);
+        if (q == me) {
+            place_own_rows(t, me);
+            continue;
         }
-        const i64 sent_rows = sends * out_chunk, placed_rows = receives * in_chunk;
-        pack(sent_rows, out_rows - sent_rows);
-        link.trade(packed, (out_rows - sent_rows) * h * t.col_blocks[q], received, (in_rows - placed_rows) * h * columns, q);
-        place(placed_rows, in_rows - placed_rows);
+        // Both sides of a pair cut a block alike: it depends only on the rows of the sender and the columns of the receiver.
+        const i64 length = h * t.col_blocks[q], out_rows = t.row_blocks[me], in_rows = t.row_blocks[q];
+        const i64 out_chunk = rows_in_chunk(length), in_chunk = rows_in_chunk(row);
+        for (i64 out = 0, in = 0; out < out_rows || in < in_rows; out += out_chunk, in += in_chunk) {
+            const i64 leaving = std::clamp<i64>(out_rows - out, 0, out_chunk), arriving = std::clamp<i64>(in_rows - in, 0, in_chunk);
+            copy_runs(t.in + h * (t.col_starts[q] + out * t.cols), h * t.cols, packed, length, leaving, length);
+            link.trade(packed, leaving * length, received, arriving * row, q);
+            place_rows(t, me, q, in, received, row, arriving);
+        }
     }
 }
 
-// A holds the locally transposed data, the block for process q at send_displ[q]; B gets the rows of the result.
-void mpi_exchange_pairwise_sendrecv(const Link& link, const FftTransposeArgs& t, Real* A, Real* B)
+// A holds the locally transposed data, the rows for one process after those for the one before; B gets the rows of the result.
+void mpi_exchange_pairwise_sendrecv(const Link& link, const FftTransposeArgs& t, const Real* A, Real* B)
 {
     const int me = link.me;
-    const i64 h = t.elem, columns = t.col_blocks[me];
-    const StepBuffer block(link.comm, t.tile);
+    const i64 h = t.elem, columns = t.col_blocks[me], sent = h * t.row_blocks[me];
+    const StepBuffer received(link.comm, t.tile);
     for (int s = 0; s < link.size; ++s) {
         const int q = t.schedule[s];
-        const i64 count = h * t.row_blocks[me] * t.col_blocks[q];
-        Real *const leaving = A + h * t.send_displ[q], *const landed = A + h * t.recv_displ[q];
-        if (q == me) {
-            std::memmove(landed, leaving, count * sizeof(Real));
-        } else {
-            std::memcpy(block, leaving, count * sizeof(Real));
-            link.trade(block, count, landed, h * columns * t.row_blocks[q], q);
-        }
-        copy_runs(landed, h * t.row_blocks[q], B + h * t.row_starts[q], h * t.rows, columns, h * t.row_blocks[q]);
+        const i64 row = h * t.row_blocks[q];
+        const Real* const leaving = A + sent * t.col_starts[q];
+        if (q != me) link.trade(leaving, sent * t.col_blocks[q], received, row * columns, q);
+        copy_runs(q == me ? leaving : received, row, B + h * t.row_starts[q], h * t.rows, columns, row);
     }
 }
 
 // The same without work memory: row by row, straight from A to B.
-void mpi_exchange_pairwise_send_recv(const Link& link, const FftTransposeArgs& t, Real* A, Real* B)
+void mpi_exchange_pairwise_send_recv(const Link& link, const FftTransposeArgs& t, const Real* A, Real* B)
 {
     const int me = link.me;
     const i64 h = t.elem, sent = h * t.row_blocks[me];
     for (int s = 0; s < link.size; ++s) {
         const int q = t.schedule[s];
-        const i64 common = std::min(t.col_blocks[q], t.col_blocks[me]), got = h * t.row_blocks[q];
-        const auto leaving = [&](i64 r) { return A + h * t.send_displ[q] + r * sent; };
+        const i64 common = std::min(t.col_blocks[q], t.col_blocks[me]), row = h * t.row_blocks[q];
+        const auto leaving = [&](i64 r) { return A + sent * (t.col_starts[q] + r); };
         const auto landed = [&](i64 r) { return B + h * (t.row_starts[q] + r * t.rows); };
-        for (i64 r = 0; r < common; ++r) link.trade(leaving(r), sent, landed(r), got, q);
-        for (i64 r = common; r < t.col_blocks[me]; ++r) link.receive(landed(r), got, q);
+        if (q == me) {
+            copy_runs(leaving(0), row, landed(0), h * t.rows, common, row);
+            continue;
+        }
+        for (i64 r = 0; r < common; ++r) link.trade(leaving(r), sent, landed(r), row, q);
+        for (i64 r = common; r < t.col_blocks[me]; ++r) link.receive(landed(r), row, q);
         for (i64 r = common; r < t.col_blocks[q]; ++r) link.send(leaving(r), sent, q);
     }
 }
@@ -253,7 +264,7 @@ i64 mpi_longest_message(Method method, const FftTransposeArgs& t, int processes,
         case Method::by_levels:
             return processes / i64(t.level_factors[t.level_count - 1]) * t.max_row_block * t.max_col_block * t.elem;
         case Method::by_chunks:
-            return std::max<i64>(chunk_bytes / sizeof(Real), t.elem * t.max_col_block);
+            return longest_chunk(t);
         case Method::by_blocks:
         case Method::by_blocks_back:
             return row_by_row ? t.elem * t.max_row_block : t.tile;

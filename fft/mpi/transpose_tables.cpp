@@ -8,16 +8,6 @@
 namespace VFFT {
 namespace {
 
-// Puts the rounds into the order in which one process meets its peers, ascending or descending. All processes reorder
-// alike, so they still meet. The block exchange receives into the array that it still sends from, and it is this order
-// that lets every block leave before another one lands on it.
-void mpi_schedule_reorder(u32* schedule, int reference, int processes, bool ascending)
-{
-    std::vector<u32> order(processes), rounds(schedule, schedule + processes);
-    mpi_pairwise_schedule(order.data(), reference, processes);
-    for (int i = 0; i < processes; ++i) schedule[ascending ? order[i] : processes - 1 - order[i]] = rounds[i];
-}
-
 bool composite(int n) { return n > 3 && mpi_largest_divisor_le_sqrt(n) > 1; }
 
 // How many levels pay off: few large messages against many small ones, as measured.
@@ -52,49 +42,41 @@ void mpi_pairwise_schedule(u32* schedule, int me, int n)
 
 FftMpiTables::FftMpiTables(void* memory, int processes) : processes(processes)
 {
-    i64** const wide[] = {&a_blocks, &b_blocks, &a_starts, &b_starts, &a_displ, &b_displ};
+    i64** const wide[] = {&a_blocks, &b_blocks, &a_starts, &b_starts};
     i64* next = static_cast<i64*>(memory);
     for (i64** table : wide) *table = next, next += processes;
-    middle_schedule = reinterpret_cast<u32*>(next);
-    outer_schedule = middle_schedule + processes;
-    level_schedule = outer_schedule + processes;
+    schedule = reinterpret_cast<u32*>(next);
+    level_schedule = schedule + processes;
 }
 
-void FftMpiTables::init(const Slabs& A, const Slabs& B, int me, bool inverse)
+void FftMpiTables::init(const Slabs& A, const Slabs& B, int me)
 {
     a = A, b = B;
     for (int k = 0; k < processes; ++k) {
-        a_blocks[k] = A.rows(k), a_starts[k] = A.start(k), a_displ[k] = k * A.rows(me) * B.rows(0);
-        b_blocks[k] = B.rows(k), b_starts[k] = B.start(k), b_displ[k] = k * A.rows(0) * B.rows(me);
+        a_blocks[k] = A.rows(k), a_starts[k] = A.start(k);
+        b_blocks[k] = B.rows(k), b_starts[k] = B.start(k);
     }
-    mpi_pairwise_schedule(middle_schedule, me, processes);
-    mpi_pairwise_schedule(outer_schedule, me, processes);
-    const int lo = std::min(A.last, B.last), hi = std::max(A.last, B.last);
-    const auto grows = [](const Slabs& from, const Slabs& to, int at) { return from.rows(0) * to.rows(at) < to.rows(0) * from.rows(at); };
-    mpi_schedule_reorder(middle_schedule, lo, processes, inverse ? grows(B, A, lo) : grows(A, B, lo));
-    mpi_schedule_reorder(outer_schedule, lo, processes, inverse ? grows(A, B, hi) : grows(B, A, hi));
+    mpi_pairwise_schedule(schedule, me, processes);
 }
 
 i64 FftMpiTables::local_size() const { return a.largest() * b.largest(); }
 
-FftTransposeArgs FftMpiTables::exchange(i64 elem, bool inverse, bool middle) const
+FftTransposeArgs FftMpiTables::exchange(i64 elem, bool inverse) const
 {
     FftTransposeArgs t{};
     t.rows = a.n, t.cols = b.n;
     t.row_blocks = a_blocks, t.col_blocks = b_blocks;
     t.row_starts = a_starts, t.col_starts = b_starts;
-    t.send_displ = a_displ, t.recv_displ = b_displ;
     t.max_row_block = a.largest(), t.max_col_block = b.largest();
     if (inverse) {
         std::swap(t.rows, t.cols);
         std::swap(t.row_blocks, t.col_blocks);
         std::swap(t.row_starts, t.col_starts);
-        std::swap(t.send_displ, t.recv_displ);
         std::swap(t.max_row_block, t.max_col_block);
     }
     t.elem = elem;
     t.tile = elem * local_size();
-    t.schedule = middle ? middle_schedule : outer_schedule;
+    t.schedule = schedule;
     t.level_schedule = level_schedule;
     t.level_factors = level_schedule + processes;
     t.level_count = 1;

@@ -15,8 +15,7 @@ struct FftTransposeArgs {
     i64 tile;                            // work memory of the block exchange, in reals
     const i64 *row_blocks, *col_blocks;  // rows that each process holds before and after
     const i64 *row_starts, *col_starts;
-    const i64 *send_displ, *recv_displ;  // elements before the block for, and from, each process
-    const u32* schedule;                 // the peers, in order
+    const u32* schedule;  // the peers, in order
     i64 max_row_block, max_col_block;
     const u32* level_schedule;  // the multi-level transpose: the positions to meet, level after level,
     const u32* level_factors;   // and the factors of the process count, largest first
@@ -27,14 +26,14 @@ struct FftTransposeArgs {
 class FftMpiTables
 {
 public:
-    static std::size_t bytes(int processes) { return (6 * processes + (3 * processes + most_levels + 1) / 2) * sizeof(i64); }
+    static std::size_t bytes(int processes) { return (4 * processes + (2 * processes + most_levels + 1) / 2) * sizeof(i64); }
     FftMpiTables() = default;
     FftMpiTables(void* memory, int processes);
 
-    // Fills everything but the levels. `inverse` says that the data start in the transposed layout.
-    void init(const Slabs& A, const Slabs& B, int me, bool inverse);
+    // Fills everything but the levels.
+    void init(const Slabs& A, const Slabs& B, int me);
     // The exchange from rows of dimension 0 to rows of dimension 1, or the inverse one.
-    FftTransposeArgs exchange(i64 elem, bool inverse, bool middle) const;
+    FftTransposeArgs exchange(i64 elem, bool inverse) const;
 
     i64 local_size() const;  // elements of the largest tile
     u32* levels() const { return level_schedule; }
@@ -42,8 +41,8 @@ public:
 private:
     int processes = 0;
     Slabs a{}, b{};
-    i64 *a_blocks, *b_blocks, *a_starts, *b_starts, *a_displ, *b_displ;
-    u32 *middle_schedule, *outer_schedule, *level_schedule;
+    i64 *a_blocks, *b_blocks, *a_starts, *b_starts;
+    u32 *schedule, *level_schedule;
 };
 
 // What the choice of levels depends on: the message size in reals of the whole exchange per process, the rank of the

@@ -209,7 +209,7 @@ TEST(Complex, ExchangesAsSuitsTheSize)
         std::vector<Cpx> data(MPI(local_size_2d)(row.n[0], row.n[1], MPI_COMM_WORLD, nullptr, nullptr));
         Complex* const array = reinterpret_cast<Complex*>(data.data());
         const Plan plan = MPI(plan_dft_2d)(row.n[0], row.n[1], array, array, MPI_COMM_WORLD, -1, 0);
-        shims.exchanges = 0;
+        shims.exchanges = shims.length = 0;
         MPI(execute_dft)(plan, array, array);
         EXPECT_EQ(shims.exchanges, row.exchanges) << row.n[0];
         EXPECT_EQ(shims.length, row.length) << row.n[0];
@@ -217,17 +217,20 @@ TEST(Complex, ExchangesAsSuitsTheSize)
     }
 }
 
-TEST(Complex, SendsNothingBetweenProcessesWithoutRows)
+// Only the first two processes have rows of the transposed array, and with 2 x 2 also of the array itself.
+TEST(Complex, SendsNoEmptyMessages)
 {
     if (processes() != 4 || sizeof(Real) != 8) return;
-    std::vector<Cpx> data(MPI(local_size_2d)(2, 2, MPI_COMM_WORLD, nullptr, nullptr), Cpx{Real(1), Real(0)});
-    Complex* const array = reinterpret_cast<Complex*>(data.data());
-    const Plan plan = MPI(plan_dft_2d)(2, 2, array, array, MPI_COMM_WORLD, -1, 0);
-    shims.exchanges = 0;
-    MPI(execute_dft)(plan, array, array);
-    EXPECT_EQ(shims.exchanges, me() < 2 ? 2 : 0);
-    if (me() == 0) { EXPECT_EQ(double(data[0].re), 4); }
-    VFFT_EXPORT(destroy_plan)(plan);
+    for (const auto& [n0, first_two, others] : {std::tuple{2, 2, 0}, {8, 4, 2}}) {
+        std::vector<Cpx> data(MPI(local_size_2d)(n0, 2, MPI_COMM_WORLD, nullptr, nullptr), Cpx{Real(1), Real(0)});
+        Complex* const array = reinterpret_cast<Complex*>(data.data());
+        const Plan plan = MPI(plan_dft_2d)(n0, 2, array, array, MPI_COMM_WORLD, -1, 0);
+        shims.exchanges = 0;
+        MPI(execute_dft)(plan, array, array);
+        EXPECT_EQ(shims.exchanges, me() < 2 ? first_two : others) << n0;
+        if (me() == 0) { EXPECT_EQ(double(data[0].re), 2 * n0); }
+        VFFT_EXPORT(destroy_plan)(plan);
+    }
 }
 
 // There is nothing to set up or to share, so a process that calls these alone doesn't wait for the others.

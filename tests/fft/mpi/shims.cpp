@@ -2,6 +2,7 @@
 
 #include <mpi.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <new>
@@ -61,7 +62,7 @@ int MPI_Sendrecv(const void* data, int count, MPI_Datatype type, int to, int tag
 {
     int self;
     MPI_Comm_rank(comm, &self);
-    if (to != self) ++shims.exchanges, shims.length = count;
+    if (to != self && to != MPI_PROC_NULL) ++shims.exchanges, shims.length = std::max(shims.length, count);
     MPI_Request requests[2];
     PMPI_Irecv(received, received_count, received_type, from, received_tag, comm, &requests[0]);
     PMPI_Issend(data, count, type, to, tag, comm, &requests[1]);

@@ -7,7 +7,7 @@ struct Shims {
     int machines = 1;
     bool threads = true;  // or as if MPI had been started without them
     bool memory = true;   // or the next operator new throws
-    int exchanges = 0;    // calls of MPI_Sendrecv with another process, and the length of the last one
+    int exchanges = 0;    // messages that MPI_Sendrecv took to other processes, and the longest length
     int length = 0;
     std::atomic<long> sent = 0;  // numbers that MPI_Isend took to other processes
 };

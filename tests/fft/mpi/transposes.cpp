@@ -1,10 +1,12 @@
-// Every way to exchange delivers the transposed matrix, whatever the shape and the number of processes.
+// Every way to exchange delivers the transposed matrix, whatever the shape and the number of processes, in messages as long as it says.
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <string>
 #include <vector>
 
 #include "fft/mpi/transpose_methods.hpp"
+#include "tests/fft/mpi/shims.hpp"
 
 using namespace VFFT;
 
@@ -23,8 +25,8 @@ void check(Method name, Shape shape, bool row_by_row, bool inverse)
     std::vector<char> memory(FftMpiTables::bytes(P));
     FftMpiTables tables(memory.data(), P);
     const i64 n0 = inverse ? shape.cols : shape.rows, n1 = inverse ? shape.rows : shape.cols;
-    tables.init(mpi_slab_blocks(n0, 0, P), mpi_slab_blocks(n1, 0, P), me, inverse);
-    FftTransposeArgs t = tables.exchange(shape.h, inverse, true);
+    tables.init(mpi_slab_blocks(n0, 0, P), mpi_slab_blocks(n1, 0, P), me);
+    FftTransposeArgs t = tables.exchange(shape.h, inverse);
     t.level_count = mpi_transpose_levels(tables.levels(), tables.levels() + P, P, me, {64, 2, 1});
 
     const i64 size = std::max(tables.local_size() * P * shape.h, i64(1));
@@ -34,6 +36,7 @@ void check(Method name, Shape shape, bool row_by_row, bool inverse)
         for (i64 c = 0; c < t.cols; ++c)
             for (i64 e = 0; e < t.elem; ++e) in[(r * t.cols + c) * t.elem + e] = value(t.row_starts[me] + r, c, e);
     const auto method = mpi_set_transpose_method(name, row_by_row);
+    shims.length = 0;
     method.transpose(MPI_COMM_WORLD, t, method.row_by_row);
 
     const std::vector<Real>& result = method.to_out ? out : in;
@@ -41,15 +44,18 @@ void check(Method name, Shape shape, bool row_by_row, bool inverse)
     for (i64 c = 0; c < t.col_blocks[me]; ++c)
         for (i64 r = 0; r < t.rows; ++r)
             for (i64 e = 0; e < t.elem; ++e) wrong += result[(c * t.rows + r) * t.elem + e] != value(r, t.col_starts[me] + c, e);
-    EXPECT_EQ(wrong, 0) << "method " << int(name) << ", " << t.rows << " x " << t.cols << " of " << t.elem << (inverse ? ", inverse" : "")
-                        << (row_by_row ? ", row by row" : "");
+    const std::string what = "method " + std::to_string(int(name)) + ", " + std::to_string(t.rows) + " x " + std::to_string(t.cols) +
+                             " of " + std::to_string(t.elem) + (inverse ? ", inverse" : "") + (row_by_row ? ", row by row" : "");
+    EXPECT_EQ(wrong, 0) << what;
+    EXPECT_LE(shims.length, mpi_longest_message(name, t, P, row_by_row)) << what;
 }
 
 }  // namespace
 
 TEST(Transposes, DeliverTheTransposedMatrix)
 {
-    const Shape shapes[] = {{16, 17, 2}, {33, 35, 2}, {3, 5, 1}, {1, 9, 3}, {40, 8, 2}, {7, 300, 6}, {130, 131, 2}, {32, 32, 4}};
+    const Shape shapes[] = {
+        {16, 17, 2}, {33, 35, 2}, {3, 5, 1}, {1, 9, 3}, {40, 8, 2}, {7, 300, 6}, {130, 131, 2}, {32, 32, 4}, {4, 4, 33000}};
     for (const Shape& shape : shapes)
         for (const bool inverse : {false, true})
             for (const Method name : {Method::by_levels, Method::by_chunks, Method::by_rows, Method::by_blocks, Method::by_blocks_back})
