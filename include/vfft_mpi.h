@@ -8,7 +8,8 @@
  *     arx_fft_mpi_plan_dft_3d_ext and others   3 dimensions, divided along one or two of them, or into boxes of the caller's
  *
  * What follows is about the first; the rules of the second stand at the end. A plan is executed and destroyed like those of vfft.h, but
- * overwrites its input, unless it is told to preserve it, which c2r can't.
+ * overwrites its input, unless it is told to preserve it, which c2r can't. If it may write to one array only, it takes as much memory again
+ * while it runs.
  *
  * One-dimensional transforms are complex, and need two processes at least and a length that isn't prime. Those of a batch (howmany)
  * are interleaved, number by number.
@@ -137,7 +138,7 @@ extern "C" {
  *
  * This order leaves a spectrum where it is computed, which saves an exchange in each direction. Slabs are for no more processes than an
  * axis has planes, pencils for more: best a number with two similar factors. Small data on many processes are faster in pencils, too: of
- * 1,000 processes each sends 63 messages instead of 1,998.
+ * 1,000 processes each sends 63 messages instead of 1,998. A plan holds work memory of up to three times what its process has of the data.
  *
  * A complex plan does both directions. The first kind of an r2r transform is that of the axis which in_order names first, and so on. */
 typedef struct FftMpiExtOptions {
