@@ -47,13 +47,13 @@ struct Costs {
 };
 
 // Chains whose first stage the matrix unit does, first stage first. Zeros fill a row.
-struct Row {
+struct KnownChain {
     std::uint8_t radix[6];
     u32 length;
 
-    constexpr Row(auto... radices) : radix{std::uint8_t(radices)...}, length((... * radices)) {}
+    constexpr KnownChain(auto... radices) : radix{std::uint8_t(radices)...}, length((... * radices)) {}
 };
-constexpr Row outer_products[] = {
+constexpr KnownChain outer_products[] = {
     {16, 17, 16},
     {16, 19, 16},
     {32, 10, 16},
@@ -99,7 +99,7 @@ Chain fft_factor_c2c(const Problem& problem, u64 n)
 Chain fft_factor_outer_products(u64 n)
 {
     Chain chain;
-    for (const Row& row : outer_products)
+    for (const KnownChain& row : outer_products)
         if (row.length == n && chain.count == 0)
             for (const u64 radix : row.radix)
                 if (radix) chain.radix[chain.count++] = radix;

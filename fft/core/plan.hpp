@@ -7,6 +7,7 @@
 
 #include "fft/core/memory.hpp"
 #include "fft/core/numbers.hpp"
+#include "fft/kinds.hpp"
 
 namespace VFFT {
 
@@ -26,8 +27,6 @@ enum class Kind : u32 {
 
 constexpr bool is_scaled(Kind kind) { return kind >= Kind::scaled_c2c; }
 constexpr Kind unscaled(Kind kind) { return is_scaled(kind) ? Kind(u32(kind) - u32(Kind::scaled_c2c)) : kind; }
-
-enum class R2rKind : u32 { r2hc, hc2r, dht, redft00, redft01, redft10, redft11, rodft00, rodft01, rodft10, rodft11 };
 
 // A dimension of a transform, or a loop around it. Strides count elements of their array: complex or real ones.
 struct Dimension {

@@ -48,9 +48,9 @@ Together choose_between_reals(R2rKind kind, i64 n)
     return by_precision<Together>(never, {16, 2, 64}, {n > 64 ? 16 : 8, 2, type_1 ? 64 : 1000});
 }
 
-// With neighbours on one side, all but the shortest transforms are worth the move on the other. From rows to rows it takes two, which pay
-// where a chain for one transform fills its vectors badly: never in double precision. Reals with gaps between them would be copied anyway,
-// those without have a way of their own, and so have short ones.
+// With neighbours on one side, all but the shortest transforms are worth the move on the other. If members lie apart on both sides they
+// are moved twice; that pays where a chain for one transform fills its vectors badly: never in double precision. Reals with gaps between
+// them would be copied anyway, those without have a way of their own, and so have short ones.
 Together choose_together(const Problem& problem)
 {
     const Dimension &elements = problem.dims[0], &members = problem.howmany[0];
@@ -72,8 +72,8 @@ Together choose_together(const Problem& problem)
 
 bool goes_together(const Problem& problem) { return choose_together(problem).suits(problem.howmany[0].n, problem.dims[0].n); }
 
-// A member alone goes another way than among others. So do two or three that could be moved together or whose reals lie side by side, and
-// short rows of reals that are too few to be interleaved.
+// A single member is solved otherwise than a batch, with other last bits. So are two or three that could be moved together or whose reals
+// lie side by side, and short rows of reals that are too few to be interleaved.
 i64 fewest_members(const Problem& batch)
 {
     const Kind kind = unscaled(batch.kind);

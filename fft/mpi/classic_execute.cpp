@@ -1,3 +1,4 @@
+// Runs classic plans: six steps, for which a table says which array each of them reads and writes.
 #include <cmath>
 #include <optional>
 

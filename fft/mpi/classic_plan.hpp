@@ -67,7 +67,7 @@ struct ClassicRequest {
     const u32* kinds;  // of an r2r transform
 };
 
-// A planned node, or null: on all processes or on none. One that knows its own arguments to be wrong says so.
+// A planned node, or null: on all processes or on none. A process whose arguments are wrong passes is_valid = false.
 FftPlan* mpi_plan_build_classic(const ClassicRequest& request, bool is_valid);
 // A plan that only transposes; an element is howmany reals.
 FftPlan* mpi_plan_build_transpose(const ClassicRequest& request, bool is_valid);

@@ -1,3 +1,4 @@
+// Runs extended plans: stage after stage, or tile by tile, with an exchange between two stages.
 #include <algorithm>
 
 #include "fft/mpi/ext_plan.hpp"

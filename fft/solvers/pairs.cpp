@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "fft/codelets/passes/fold.hpp"
-#include "fft/codelets/passes/odd_reals.hpp"
 #include "fft/codelets/passes/sizes.hpp"
 #include "fft/core/chain.hpp"
 #include "fft/core/move.hpp"
 #include "fft/core/together.hpp"
+#include "fft/solvers/real_direct.hpp"
 
 namespace VFFT {
 namespace {

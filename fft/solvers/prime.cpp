@@ -60,8 +60,8 @@ ConvolutionChain find_chain(i64 least, i64 most, i64 m, double limit = INFINITY)
     return find_convolution_chain(least, most, width, limit);
 }
 
-// For a prime p, the numbers 1 to p-1 are the powers of one of them. In the order of their exponents, x without x[0] is
-// convolved to the result without its sum, in reverse.
+// For a prime p, the numbers 1 to p-1 are the powers of one of them. In the order of their exponents,
+// y[1..p-1] - x[0] is a cyclic convolution of x[1..p-1] with the roots, in reverse order.
 struct Rader : Convolution {
     const Place* places;  // of x in that order, and of x[0] after them
 

@@ -9,6 +9,9 @@ namespace VFFT {
 // as a chain of stages.
 constexpr i64 longest_direct_batch = 32, longest_direct_alone = by_precision(27, 23, 23);
 
+// Whether nothing transforms a single sequence of this odd length faster than its definition (real_odd.cpp).
+bool suits_odd_reals(i64 n);
+
 struct RealDirect {
     RealCodelet codelet;
     RealLayout layout;

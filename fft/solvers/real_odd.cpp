@@ -4,6 +4,7 @@
 
 #include "fft/codelets/passes/odd_reals.hpp"
 #include "fft/core/plan.hpp"
+#include "fft/solvers/real_direct.hpp"
 
 namespace VFFT {
 namespace {
@@ -23,6 +24,13 @@ void fill_table(const OddReals& reals, Wide* table)
 }
 
 }  // namespace
+
+// Beyond the longest of all, those for which Hartley transforms have no short convolution.
+bool suits_odd_reals(i64 n)
+{
+    constexpr i64 shortest = by_precision(29, 23, 17), longest_of_all = by_precision(59, 71, 61), longest = by_precision(107, 107, 83);
+    return n >= shortest && n <= longest && fft_is_prime(n) && (n <= longest_of_all || fft_has_large_prime_factor(n - 1));
+}
 
 bool solve_problem_real_1d_odd(FftPlan& plan)
 {

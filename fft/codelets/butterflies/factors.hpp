@@ -6,7 +6,7 @@
 #pragma once
 #include <arm_neon.h>
 
-#include "fft/codelets/complex/radix.hpp"
+#include "fft/kinds.hpp"
 #include "simd/registers.hpp"
 
 namespace VFFT {

@@ -2,10 +2,9 @@
 // build writes; the tables in tables.cpp hold their addresses.
 #pragma once
 #include "fft/codelets/complex/codelets.hpp"
+#include "fft/kinds.hpp"
 
 namespace VFFT {
-
-enum class Direction { forward, backward };
 
 template <int R, Direction D> struct NeonCodelets {
     static void direct(Cpx* out, const Cpx* in);

@@ -6,7 +6,7 @@
 
 #include "fft/codelets/butterflies/transform.hpp"
 #include "fft/codelets/complex/columns.hpp"
-#include "fft/codelets/passes/pointwise.hpp"
+#include "fft/codelets/complex/place.hpp"
 
 namespace VFFT {
 namespace {

@@ -2,7 +2,6 @@
 
 #include <type_traits>
 
-#include "fft/codelets/real/real_codelets.hpp"
 #include "simd/sve.hpp"
 
 namespace VFFT {
@@ -79,16 +78,6 @@ template <class T> const Word<T>* words(const T* p) { return reinterpret_cast<co
 template <class T> Word<T>* words(T* p) { return reinterpret_cast<Word<T>*>(p); }
 
 }  // namespace
-
-bool pays_to_interleave(i64 n, i64 sign)
-{
-    const i64 longest_odd_by_128_bits = by_precision<i64>(sign > 0 ? 45 : 0, 37, 190);
-    const i64 longest_by_128_bits = n % 2 ? longest_odd_by_128_bits : by_precision(0, 37, 100);
-    constexpr bool halves = sizeof(Real) == 2;  // whose codelets use a part of the lanes only
-    const u64 bytes = svcntb();
-    if (!halves && bytes <= 32 && find_single_real_codelet(n, -1)) return false;
-    return n <= (bytes <= 16 ? longest_by_128_bits : longest_interleaved);
-}
 
 void interleave(const Real* rows, i64 distance, Real* neighbours, i64 n) { weave(words(rows), distance, words(neighbours), n); }
 void interleave(const Cpx* rows, i64 distance, Cpx* neighbours, i64 n) { weave(words(rows), distance, words(neighbours), n); }

@@ -1,7 +1,6 @@
 #include "fft/codelets/passes/odd_reals.hpp"
 
 #include "fft/codelets/passes/blocks.hpp"
-#include "fft/core/numbers.hpp"
 
 namespace VFFT {
 namespace {
@@ -51,13 +50,6 @@ template <class Put> INLINE void add_up_all(const OddReals& reals, Wide first, c
 }
 
 }  // namespace
-
-// Beyond the longest of all, those for which Hartley transforms have no short convolution.
-bool suits_odd_reals(i64 n)
-{
-    constexpr i64 shortest = by_precision(29, 23, 17), longest_of_all = by_precision(59, 71, 61), longest = by_precision(107, 107, 83);
-    return n >= shortest && n <= longest && fft_is_prime(n) && (n <= longest_of_all || fft_has_large_prime_factor(n - 1));
-}
 
 void OddReals::to_spectrum(const Real* x, Cpx* spectrum) const
 {

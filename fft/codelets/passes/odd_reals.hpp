@@ -20,7 +20,4 @@ struct alignas(64) OddReals {
     void from_spectrum(const Cpx* spectrum, Real* x) const;
 };
 
-// Whether nothing transforms a single sequence of this length faster.
-bool suits_odd_reals(i64 n);
-
 }  // namespace VFFT

@@ -2,26 +2,12 @@
 #pragma once
 #include <type_traits>
 
-#include "fft/prec.hpp"
+#include "fft/codelets/complex/place.hpp"
 
 namespace VFFT {
 
 // The result may replace either of the factors.
 void multiply(const Cpx* a, const Cpx* b, Cpx* out, i64 n);
-
-// Where a number lies in an array, as vector instructions take it: an index for each part that they move at once.
-struct Place {
-    using Index = std::conditional_t<sizeof(Real) == 2, u32, u64>;
-    static constexpr int parts = sizeof(Cpx) / sizeof(Index);
-    Index part[parts];
-
-    static Place of(i64 number)
-    {
-        Place place;
-        for (int k = 0; k < parts; ++k) place.part[k] = number * parts + k;
-        return place;
-    }
-};
 
 // out[k] = in[place[k]], and back: out[place[k]] = in[k]; with factors that is multiplied by factor[k] on its way.
 void gather(const Cpx* in, const Place* place, Cpx* out, i64 n);

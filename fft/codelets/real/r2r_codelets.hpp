@@ -1,6 +1,6 @@
 // The codelets of transforms between reals as the planner sees them: each is straight-line code for one small length.
 #pragma once
-#include "fft/core/plan.hpp"
+#include "fft/kinds.hpp"
 
 namespace VFFT {
 

@@ -3,7 +3,6 @@
 // Every kind is the transform of dft.hpp between samples and half a spectrum, with the samples in another order and the spectrum rotated
 // by constants. V is a vector with a transform in each lane; its vector layer is included first.
 #pragma once
-#include "fft/codelets/passes/r2r_passes.hpp"
 #include "fft/codelets/real/dft.hpp"
 #include "fft/codelets/real/r2r_codelets.hpp"
 

@@ -32,4 +32,9 @@ struct FftPlan;
 using SingleRealCodelet = void (*)(const FftPlan&, const void* in, void* out);
 SingleRealCodelet find_single_real_codelet(i64 n, i64 sign);
 
+// Real transforms of length n may be faster together than one by one, even with moves before and after (passes/interleave.hpp): none that
+// are longer, and with vectors of up to 256 bits none that have a codelet when they are alone.
+constexpr i64 longest_interleaved = by_precision(64, 100, 512);
+bool pays_to_interleave(i64 n, i64 sign);
+
 }  // namespace VFFT

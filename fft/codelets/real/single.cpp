@@ -64,4 +64,14 @@ SingleRealCodelet find_single_real_codelet(i64 n, i64 sign)
     return (sign == -1 ? codelets.forward : codelets.backward)[n / 2];
 }
 
+bool pays_to_interleave(i64 n, i64 sign)
+{
+    const i64 longest_odd_by_128_bits = by_precision<i64>(sign > 0 ? 45 : 0, 37, 190);
+    const i64 longest_by_128_bits = n % 2 ? longest_odd_by_128_bits : by_precision(0, 37, 100);
+    constexpr bool halves = sizeof(Real) == 2;  // whose codelets use a part of the lanes only
+    const u64 bytes = svcntb();
+    if (!halves && bytes <= 32 && find_single_real_codelet(n, -1)) return false;
+    return n <= (bytes <= 16 ? longest_by_128_bits : longest_interleaved);
+}
+
 }  // namespace VFFT

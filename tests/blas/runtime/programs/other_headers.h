@@ -23,8 +23,8 @@ typedef enum CBLAS_SIDE { CblasLeft = 141, CblasRight = 142 } CBLAS_SIDE;
 #define CBLAS_ORDER CBLAS_LAYOUT
 #endif
 size_t cblas_idamax(const int n, const double *x, const int incx);
-void cblas_dgemv(enum CBLAS_ORDER layout, enum CBLAS_TRANSPOSE trans, const int m, const int n, const double alpha, const double *a, const int lda,
-    const double *x, const int incx, const double beta, double *y, const int incy);
+void cblas_dgemv(enum CBLAS_ORDER layout, enum CBLAS_TRANSPOSE trans, const int m, const int n, const double alpha, const double *a,
+    const int lda, const double *x, const int incx, const double beta, double *y, const int incy);
 
 /* Of LAPACK, which has this routine as well. */
 int lsame_(char *a, char *b, int length_a, int length_b);
