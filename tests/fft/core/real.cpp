@@ -191,10 +191,13 @@ TYPED_TEST(RealData, BatchesAndDimensions)
         }
     }
     for (int n = 2; n <= 37; ++n) check<A>({{n}, 9, columns({n}, 9), columns({n / 2 + 1}, 9)});  // one codelet each, as a rule
-    for (const int n : {33, 58, 62, 74, 77, 130, 144, 147, 224, 255, 275, 288, 320, 324, 338, 350, 368, 392, 408, 420}) {  // every stage
+    // Together, in these layouts, they run every stage that any length has.
+    for (const int n : {33, 38, 40, 45, 58, 62, 63, 66, 74, 77, 80, 130, 144, 147, 224, 255, 275, 288, 320, 324, 338, 350, 368, 392, 408,
+             420, 448, 510, 648, 900, 1260}) {
         check<A>({{n}, 1, rows({n}), rows({n / 2 + 1})});
         check<A>({{n}, 9, rows({n}), rows({n / 2 + 1})});
         check<A>({{n}, 9, columns({n}, 9), columns({n / 2 + 1}, 9)});
+        check<A>({{n}, 9, columns({n}, 12), columns({n / 2 + 1}, 10)});
     }
     const std::vector<int> n = {260}, half = {131};  // more neighbours than go through a chain together
     check<A>({n, 70, columns(n, 70), columns(half, 73)});
