@@ -142,7 +142,7 @@ double cblas_dasum(int n, const double *x, int incx);
 float cblas_scasum(int n, const void *x, int incx);
 double cblas_dzasum(int n, const void *x, int incx);
 
-/* The Euclidean norm of numbers of any size. Where their squares can't overflow, the root of dot(x, x) takes less than half the time. */
+/* The Euclidean norm of numbers of any size. Where their squares can't overflow, the root of dot(x, x) takes much less time. */
 float cblas_snrm2(int n, const float *x, int incx);
 double cblas_dnrm2(int n, const double *x, int incx);
 float cblas_scnrm2(int n, const void *x, int incx);
@@ -179,7 +179,8 @@ void cblas_drotmg(double *d1, double *d2, double *x1, double y1, double *param);
  *
  * op(A) is A, A^T, A^H or conj(A). Column-major, element (i, j) of a full matrix is a[i + j * lda], and of a band matrix with ku
  * diagonals above the main one a[ku + i - j + j * lda]. A packed triangle holds its columns without gaps: it takes half the
- * memory of a full one, but more time. Elements outside of a band or a triangle are neither read nor written, nor is a unit diagonal. */
+ * memory of a full one, and about as much time, but in products with symmetric and Hermitian matrices up to twice as much. Elements
+ * outside of a band or a triangle are neither read nor written, nor is a unit diagonal. */
 
 /* y = alpha op(A) x + beta y for an m x n matrix A. The Fortran letters O, U, S and D are N, T, R and C with conj(x) for x. */
 void cblas_sgemv(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE trans, int m, int n, float alpha, const float *a, int lda, const float *x, int incx,
