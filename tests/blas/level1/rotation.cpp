@@ -9,11 +9,21 @@ namespace {
 
 const double nan = std::nan(""), inf = std::numeric_limits<double>::infinity();
 
+struct RealRotation {
+    double a, b, r, c, s, z;
+};
+template <class R> void expect_rotation(const RealRotation& t, void (*rotg)(R*, R*, R*, R*))
+{
+    SCOPED_TRACE(testing::Message() << t.a << ", " << t.b);
+    R a = t.a, b = t.b, c, s;
+    rotg(&a, &b, &c, &s);
+    for (const auto& [found, expected] : {std::pair{a, t.r}, {b, t.z}, {c, t.c}, {s, t.s}})
+        EXPECT_NEAR(found, expected, 4 * std::numeric_limits<R>::epsilon() * std::abs(expected));
+}
+
 TEST(Rotation, TurnsTwoNumbersIntoOne)
 {
-    const struct {
-        double a, b, r, c, s, z;
-    } cases[] = {
+    const RealRotation cases[] = {
         {0, 0, 0, 1, 0, 0},
         {3, 4, 5, 0.6, 0.8, 1 / 0.6},
         {-3, 4, 5, -0.6, 0.8, -1 / 0.6},
@@ -22,25 +32,10 @@ TEST(Rotation, TurnsTwoNumbersIntoOne)
         {0, 2, 2, 0, 1, 1},
         {1e308, 1e308, std::sqrt(2) * 1e308, std::sqrt(0.5), std::sqrt(0.5), std::sqrt(2)},
     };
-    for (const auto& t : cases) {
-        SCOPED_TRACE(testing::Message() << t.a << ", " << t.b);
-        for (const auto rotg : {cblas_drotg, drotg_}) {
-            double a = t.a, b = t.b, c, s;
-            rotg(&a, &b, &c, &s);
-            EXPECT_DOUBLE_EQ(a, t.r);
-            EXPECT_DOUBLE_EQ(b, t.z);
-            EXPECT_DOUBLE_EQ(c, t.c);
-            EXPECT_DOUBLE_EQ(s, t.s);
-        }
+    for (const RealRotation& t : cases) {
+        for (const auto rotg : {cblas_drotg, drotg_}) expect_rotation(t, rotg);
         if (t.a > 1e38) continue;
-        for (const auto rotg : {cblas_srotg, srotg_}) {
-            float a = t.a, b = t.b, c, s;
-            rotg(&a, &b, &c, &s);
-            EXPECT_FLOAT_EQ(a, t.r);
-            EXPECT_FLOAT_EQ(b, t.z);
-            EXPECT_FLOAT_EQ(c, t.c);
-            EXPECT_FLOAT_EQ(s, t.s);
-        }
+        for (const auto rotg : {cblas_srotg, srotg_}) expect_rotation(t, rotg);
     }
 }
 
