@@ -138,7 +138,7 @@ extern "C" {
  *
  * This order leaves a spectrum where it is computed, which saves an exchange in each direction. Slabs are for no more processes than an
  * axis has planes, pencils for more: best a number with two similar factors. Small data on many processes are faster in pencils, too: of
- * 1,000 processes each sends 63 messages instead of 1,998. A plan holds work memory of up to three times what its process has of the data.
+ * 1,000 processes each sends 63 messages instead of 1,998. A plan holds work memory of two to four times what its process has of the data.
  *
  * A complex plan does both directions. The first kind of an r2r transform is that of the axis which in_order names first, and so on. */
 typedef struct FftMpiExtOptions {

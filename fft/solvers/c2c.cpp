@@ -90,7 +90,7 @@ bool suits_a_chain(const FftPlan& plan)
     return plan.kind == Kind::c2c && !plan.split && plan.rank == 1 && plan.dims[0].n > 1 && !fft_has_large_prime_factor(plan.dims[0].n);
 }
 
-// Radix 25, which has no other stage, saves 125 points the third one.
+// In three stages of radix 5, 125 points take over half as much time again as 128. Radix 25 saves one, but can only be the first stage.
 bool solve_125_points(FftPlan& plan)
 {
     const StageFamilies families = {&sve_first_group, &sve_middle, &choose_last()};

@@ -243,8 +243,8 @@ template <int N, class T, class Step> INLINE void each_element(T* p, i64 stride,
     });
 }
 
-// Up to 16 every length has codelets, and then the even ones; of sine transforms of type I the odd ones, which come apart. Cosine
-// transforms of type I have them where their mirrored samples are no longer than the others.
+// Up to 28 every length has codelets, and then the even ones. Of type I, cosine transforms have them where their mirrored samples are no
+// longer than the others, and sine transforms up to 16 and for the odd lengths after it, which come apart.
 template <R2rKind kind> constexpr bool has_r2r_codelets(int n)
 {
     if (kind == R2rKind::rodft00) return n >= 2 && n <= longest_r2r && (n <= 16 || (n % 2 && n <= 29));
