@@ -105,13 +105,12 @@ private:
 };
 
 // Up to which order factors are read where they lie, by the cycles that this and packed blocks take. By one factor, packed squares have
-// only one triangle. Some factors are copied to the stack panel by panel, with all steps: these are no more than the longest standard
-// depth.
-constexpr int64_t small_order = 16, most_steps = BlasEnvSettings().s.q;
+// only one triangle. Some factors are copied panel by panel.
+constexpr int64_t small_order = 16;
 template <class T> constexpr int64_t small_order_of_two = is_complex<T> ? 24 : 48;
 template <class T> bool is_small(int64_t n, int64_t k, bool two_factors)
 {
-    return n <= (two_factors ? small_order_of_two<T> : small_order) && k <= std::min(blocking<T>().q, most_steps);
+    return n <= (two_factors ? small_order_of_two<T> : small_order) && k <= std::min(blocking<T>().q, kernel::most_copied_steps);
 }
 
 template <class T> constexpr auto negative_zeros = [] {

@@ -55,9 +55,6 @@ struct FlatBorders {
 };
 constexpr FlatBorders flat = {32, 8, 7, 891, 6, 4};
 
-// A panel of so many steps fits the stack of any thread. No standard block is deeper.
-constexpr int64_t most_copied_steps = 1024;
-
 // Whether there is a kernel that reads both operands where they lie: not if numbers X change their type on the way.
 template <class X, class T> constexpr bool readable = std::is_same_v<X, T> && (std::is_same_v<T, Wide<T>> || std::is_same_v<T, Fp16>);
 
@@ -80,7 +77,7 @@ template <class X, class A, class B> bool is_flat(Way otherwise, int64_t m, int6
     const GemmBlocking& size = blocking<X>();
     const int64_t rows = std::min(std::max({m, n, k}) <= longest_in_place ? longest_in_place : flat.rows, size.p);
     if (otherwise == Way::blocked)
-        return (m <= rows || n <= flat.columns) && std::min(k, size.q) <= most_copied_steps && !columns_compete(b);
+        return (m <= rows || n <= flat.columns) && std::min(k, size.q) <= kernel::most_copied_steps && !columns_compete(b);
     if (is_complex<X> || !kernel::lies_ready(a, b)) return false;
     if (otherwise == Way::by_lanes) return n <= std::max(m, flat.columns) && m <= std::min(rows, flat.rows_for_each * n);
     return m > 1 && m * n <= flat.elements && (m > flat.by_steps || n < flat.columns_for_each * m);

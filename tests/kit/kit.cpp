@@ -1,6 +1,7 @@
 #include "tests/kit/kit.hpp"
 
 #include <fcntl.h>
+#include <pthread.h>
 #include <sys/wait.h>
 
 #include <climits>
@@ -75,6 +76,18 @@ Output run(const std::string& program, const std::vector<std::string>& arguments
 int count_threads()
 {
     return int(std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator()));
+}
+
+void on_smallest_stack(std::function<void()> code)
+{
+    pthread_attr_t smallest;
+    pthread_attr_init(&smallest);
+    ASSERT_EQ(pthread_attr_setstacksize(&smallest, 128 << 10), 0);
+    ASSERT_EQ(pthread_attr_setguardsize(&smallest, 8 << 20), 0);  // which large arrays can't step over
+    const auto run = [](void* code) -> void* { return (*static_cast<std::function<void()>*>(code))(), nullptr; };
+    pthread_t thread;
+    ASSERT_EQ(pthread_create(&thread, &smallest, run, &code), 0);
+    pthread_join(thread, nullptr);
 }
 
 std::string beside(const std::string& name)

@@ -97,6 +97,9 @@ Output run(const std::string& program, const std::vector<std::string>& arguments
 
 int count_threads();  // of this program, now
 
+// Runs code on a thread with the smallest stack that there is. What needs more of it stops the program.
+void on_smallest_stack(std::function<void()> code);
+
 // The path of a program or library that lies in the folder of the running test, or below it.
 std::string beside(const std::string& name);
 

@@ -22,6 +22,10 @@ template <class T> constexpr bool lies_ready(const Operand<T>& a, const Operand<
     return a.lane_stride == 1 && (!is_complex<T> || a.conjugate == b.conjugate);
 }
 
+// A copied panel takes up to 72 KB, which fit the stack of any thread, and has so many steps at most. No standard block is deeper, and
+// their panels are whole ones.
+constexpr int64_t largest_copy = 72 << 10, most_copied_steps = 1024;
+
 // The order of operations is that of packed blocks.
 template <class A, class B, class T> void multiply_in_place(const SmallProduct<A, B, T>& p);
 

@@ -246,6 +246,25 @@ TEST(Gemm, ThreeProductsKeepNaN)
     }
 }
 
+// Long sums of few rows, by operands that are copied to the stack and by one whose columns lie apart.
+TEST(GemmOfDeepBlocks, NeedsLittleStack)
+{
+    constexpr int n = 100, k = 5000;
+    const std::vector<double> a(8 * k, 1), b(n * k, 1);
+    const std::vector<__fp16> halves(n * 1024, 1);
+    std::vector<double> c(7 * n), transposed(7 * n);
+    std::vector<__fp16> c_of_halves(32 * n);
+    kit::on_smallest_stack([&] {
+        cblas_dgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, 7, n, k, 1, a.data(), 8, b.data(), k, 0, c.data(), 7);
+        cblas_dgemm(CblasColMajor, CblasTrans, CblasNoTrans, 7, n, 1000, 1, a.data(), k, b.data(), k, 0, transposed.data(), 7);
+        cblas_hgemm(
+            CblasColMajor, CblasTrans, CblasNoTrans, 32, n, 1024, 1, halves.data(), 1024, halves.data(), 1024, 0, c_of_halves.data(), 32);
+    });
+    EXPECT_EQ(c[0], k);
+    EXPECT_EQ(transposed[0], 1000);
+    EXPECT_EQ(float(c_of_halves[0]), 1024);
+}
+
 template <class T> void repeat_product(int m, int n, int k)
 {
     const Product<Kind<T>> product{m, n, k, 2, -1};

@@ -1,7 +1,5 @@
 // Symmetric and Hermitian matrices in every variant against dense loops. All data are whole numbers, so results are exact in any
 // order of operations.
-#include <pthread.h>
-
 #include "include/vblas.h"
 #include "tests/blas/dense.hpp"
 
@@ -73,7 +71,7 @@ TYPED_TEST(SelfAdjoint, Updates)
 {
     using T = TypeParam;
     for (const std::string name : {"syrk", "syr2k", "herk", "her2k"})
-        for (const auto& [n, k] : {std::pair(1, 1), {23, 60}, {110, 17}})
+        for (const auto& [n, k] : {std::pair(1, 1), {23, 60}, {40, 5}, {110, 17}})
             for (const std::string variant : {"UN", "LN", "UT", "LT"}) {
                 const bool hermitian = name[0] == 'h', twice = name.size() == 5, transposed = variant[1] == 'T';
                 if (hermitian && !is_complex<T>) continue;
@@ -111,17 +109,8 @@ TYPED_TEST(SelfAdjoint, Updates)
 TEST(SymmetricUpdates, NeedLittleStack)
 {
     constexpr int n = 12, k = 5000;
-    static std::vector<double> a(n * k, 1), c(n * n);
-    const auto update = [](void*) -> void* {
-        cblas_dsyrk(CblasColMajor, CblasUpper, CblasTrans, n, k, 1, a.data(), k, 0, c.data(), n);
-        return nullptr;
-    };
-    pthread_attr_t little;
-    pthread_attr_init(&little);
-    pthread_attr_setstacksize(&little, 192 << 10);
-    pthread_t thread;
-    ASSERT_EQ(pthread_create(&thread, &little, update, nullptr), 0);
-    pthread_join(thread, nullptr);
+    std::vector<double> a(n * k, 1), c(n * n);
+    kit::on_smallest_stack([&] { cblas_dsyrk(CblasColMajor, CblasUpper, CblasTrans, n, k, 1, a.data(), k, 0, c.data(), n); });
     EXPECT_EQ(c[0], k);
 }
 

@@ -67,8 +67,8 @@ TEST(GemmWays, FlatProductsAreNotPacked)
 
     const GemmBlocking size = settings.d;
     settings.d.q = 5040;
-    EXPECT_EQ(way_of<double>(T, N, rows, many, most_copied_steps), Way::in_place);
-    EXPECT_EQ(way_of<double>(T, N, rows, many, most_copied_steps + 1), Way::blocked);
+    EXPECT_EQ(way_of<double>(T, N, rows, many, kernel::most_copied_steps), Way::in_place);
+    EXPECT_EQ(way_of<double>(T, N, rows, many, kernel::most_copied_steps + 1), Way::blocked);
     settings.d = size;
 }
 

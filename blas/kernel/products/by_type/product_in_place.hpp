@@ -95,7 +95,7 @@ template <bool by_steps, class T, int... N> INLINE void multiply_all(const Ready
 // Panels of A, copied one after the other.
 template <class A, class T> [[gnu::noinline]] void multiply_copy(const SmallProduct<A, Operand<T>, T>& p)
 {
-    const int64_t height = tallest<T> * per_vector<T>();
+    const int64_t height = std::min<int64_t>(tallest<T> * per_vector<T>(), largest_copy / sizeof(T) / p.steps);
     T panel[height * p.steps];
     A a = p.a;
     bool conjugate = false;
@@ -110,6 +110,7 @@ template <class A, class T> [[gnu::noinline]] void multiply_copy(const SmallProd
 template <class T> [[gnu::noinline]] void multiply_copy(const SmallProduct<Operand<T>, MirroredOperand<T>, T>& p)
 {
     constexpr int64_t width = Panels<T>::Outer::full;
+    static_assert(width * sizeof(T) * most_copied_steps <= largest_copy);
     T panel[width * p.steps];
     for (int64_t column = 0, columns; column < p.n; column += columns) {
         columns = std::min(width, p.n - column);
@@ -120,7 +121,7 @@ template <class T> [[gnu::noinline]] void multiply_copy(const SmallProduct<Opera
 
 // Whether columns of A that lie apart serve many columns of C. Then they are copied, too: where they are, each has a page of its own, and
 // they may compete for the same places in the cache.
-template <class T> INLINE bool is_scattered(const Ready<T>& p) { return p.n > 64 && p.a.step_stride > p.m; }
+template <class T> INLINE bool is_scattered(const Ready<T>& p) { return p.n > 64 && p.a.step_stride > p.m && p.steps <= most_copied_steps; }
 
 }  // namespace
 
