@@ -3,7 +3,7 @@
 // | way      | products                                                    | because                                                 |
 // |----------|-------------------------------------------------------------|---------------------------------------------------------|
 // | in_place | m, n and k up to 64; or few rows and a B that isn't         | copying small matrices takes longer than multiplying;   |
-// |          | transposed, or few columns and an A that is                 | at most a few rows of A are copied, to the stack        |
+// |          | transposed                                                  | at most a few rows of A are copied, to the stack        |
 // | by_lanes | few rows or columns; the long operand has its lanes side by | its numbers serve few multiply-adds each, so they are   |
 // |          | side in memory: A isn't transposed, or B is                 | read where they lie; the short operand is copied        |
 // | by_steps | the same, fewer still; the long operand has its steps side  | the same, but every sum is one over vectors, and adding |
@@ -14,7 +14,8 @@
 // where both sides of them take as many cycles.
 //
 // An element of C has the same bits whichever way it is made, with two exceptions: by steps its sum is made of several ones, and in a
-// complex C with few rows the two terms of an imaginary part change places.
+// complex C with few rows the two terms of an imaginary part change places. A single row or column of C mostly doesn't come here: it is
+// made as a matrix times a vector (`is_vector_product`), and has bits of its own.
 #pragma once
 #include <algorithm>
 
@@ -46,7 +47,10 @@ template <class X> constexpr int64_t least_16_bit_numbers(bool read_again) { ret
 // which few rows or columns aren't worth.
 constexpr int64_t longest_in_place = 64, longest_with_copies = 32;
 
-// Others are made in place, too, if they would be made of packed blocks, but C has few rows or few columns or no side is longer than
+// So small an A^T B goes by steps from fewer of them on: it would leave the tiles of small products nearly empty.
+constexpr int64_t tiny = 36, steps_for_tiny = 40;
+
+// Others are made in place, too, if they would be made of packed blocks, but C has few rows or no side is longer than
 // `longest_in_place`. If the operands are real and lie ready, that is also sooner
 // - than by lanes, if C isn't wide and has up to `rows_for_each` rows for each column;
 // - than by steps with up to `elements` of C, in more than `by_steps` rows or with fewer than `columns_for_each` columns for each.
@@ -57,6 +61,9 @@ constexpr FlatBorders flat = {32, 8, 7, 891, 6, 4};
 
 // Whether there is a kernel that reads both operands where they lie: not if numbers X change their type on the way.
 template <class X, class T> constexpr bool readable = std::is_same_v<X, T> && (std::is_same_v<T, Wide<T>> || std::is_same_v<T, Fp16>);
+
+// Whether C is a matrix times a vector, and the matrix large enough to be worth another call. There is none for numbers of 16 bits.
+INLINE bool is_vector_product(int64_t m, int64_t n, int64_t k) { return std::min(m, n) == 1 && k >= 4 && m * n * k >= 64; }
 
 // Small products fit one block, so their sums aren't cut.
 template <template <class> class A, template <class> class B, class X>
@@ -76,8 +83,7 @@ template <class X, class A, class B> bool is_flat(Way otherwise, int64_t m, int6
 {
     const GemmBlocking& size = blocking<X>();
     const int64_t rows = std::min(std::max({m, n, k}) <= longest_in_place ? longest_in_place : flat.rows, size.p);
-    if (otherwise == Way::blocked)
-        return (m <= rows || n <= flat.columns) && std::min(k, size.q) <= kernel::most_copied_steps && !columns_compete(b);
+    if (otherwise == Way::blocked) return m <= rows && std::min(k, size.q) <= kernel::most_copied_steps && !columns_compete(b);
     if (is_complex<X> || !kernel::lies_ready(a, b)) return false;
     if (otherwise == Way::by_lanes) return n <= std::max(m, flat.columns) && m <= std::min(rows, flat.rows_for_each * n);
     return m > 1 && m * n <= flat.elements && (m > flat.by_steps || n < flat.columns_for_each * m);
@@ -89,7 +95,11 @@ template <class X> Way short_way(int64_t m, int64_t n, int64_t k, const kernel::
     const kernel::Operand<X>& x = across ? b : a;
     const int64_t few = std::min(m, n), many = std::max(m, n);
     constexpr Borders most = borders<X>;
-    if (x.lane_stride != 1) return few <= most.by_steps && k >= most.steps_for_each * few ? Way::by_steps : Way::blocked;
+    if (x.lane_stride != 1) {
+        const bool is_tiny = m * n <= tiny && a.step_stride == 1 && b.step_stride == 1;
+        const bool has_many_steps = k >= most.steps_for_each * few || (is_tiny && k >= steps_for_tiny);
+        return few <= most.by_steps && has_many_steps ? Way::by_steps : Way::blocked;
+    }
     const bool read_again = few > kernel::Panels<kernel::Packed<X>>::Outer::full,  // for another panel of the short operand
         worth_it = std::is_same_v<X, Wide<X>> || many * k >= least_16_bit_numbers<X>(read_again);
     if (few > most.by_lanes || !worth_it || (read_again && kernel::compete_in_cache(x.step_stride * sizeof(X)))) return Way::blocked;

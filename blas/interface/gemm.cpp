@@ -4,7 +4,9 @@
 // also in reports and in the log, holds for that product. GEMM3M is the same for complex matrices with fewer multiplications.
 #include <algorithm>
 
+#include "blas/interface/level2.hpp"
 #include "blas/interface/level3.hpp"
+#include "blas/kernel/vectors/matrix_vector.hpp"
 
 namespace blas {
 namespace {
@@ -35,8 +37,34 @@ template <class X, class T> INLINE bool is_logged_as_small(const Gemm& g, bool h
     else return longest < logged_as_large_from<T>[g.op_a + 4 * g.op_b].size(value<T>(g.beta)) || flat;
 }
 
+// A single column or row of C, as a matrix times a vector. Alpha is multiplied into the sums, as in other products: times the vector it
+// could become infinite.
+template <class T> [[gnu::noinline]] bool multiply_vector(Gemm g, T alpha, T beta)
+{
+    const bool row = g.m == 1;
+    if (row) {  // a column of C^T = op(B)^T op(A)^T
+        g.take_by_columns(CblasRowMajor);
+        g.op_a = flipped(g.op_a), g.op_b = flipped(g.op_b);
+    }
+    const Op op = Op(g.op_a), op_x = Op(g.op_b);
+    const T* const a = static_cast<const T*>(g.a);
+    const int64_t lda = g.lda, count = g.m, m = transposed(op) ? g.k : count, n = transposed(op) ? count : g.k;
+    const int64_t apart = transposed(op) || equals(alpha, Real<T>(1)) ? 0 : count;
+    const auto multiply = [=](const T* x, T* c, T* sums) {
+        scale(beta, Strided<T>{c, count, 1});
+        if (!apart) return kernel::gemv(op, m, n, alpha, a, lda, x, c, conjugated(op_x));
+        kernel::zero(count, sums, 1);
+        kernel::gemv(op, m, n, from_real<T>(1), a, lda, x, sums, conjugated(op_x));
+        kernel::axpy(count, alpha, sums, 1, c, 1);
+    };
+    const Strided<const T> x{static_cast<const T*>(g.b), g.k, transposed(op_x) ? g.ldb : 1};
+    return on_unit_strides<T>(apart, multiply, x, Strided<T>{static_cast<T*>(g.c), count, row ? g.ldc : 1});
+}
+
 template <class X, class T, bool by_three> INLINE bool multiply(const Gemm& g, Wide<T> alpha, Wide<T> beta)
 {
+    if constexpr (std::is_same_v<X, Wide<X>> && !by_three)
+        if (driver::is_vector_product(g.m, g.n, g.k)) return multiply_vector(g, alpha, beta);
     const kernel::Operand<X> a = kernel::left_operand(Op(g.op_a), static_cast<const X*>(g.a), g.lda),
                              b = kernel::right_operand(Op(g.op_b), static_cast<const X*>(g.b), g.ldb);
     const driver::Block<T> c = g.result<T>(g.m, g.n);

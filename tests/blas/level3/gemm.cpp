@@ -92,7 +92,7 @@ TYPED_TEST(GemmOf, IsExactWithFewRowsOrColumns)
     using T = typename TypeParam::Number;
     for (int few = 1; few <= 33; ++few)
         for (const bool across : {false, true}) {
-            const Product<TypeParam> product{across ? few : 38, across ? 38 : few, few <= 7 ? 64 * few + 1 : few, -1, few % 2 ? T(2) : T()};
+            const Product<TypeParam> product{across ? few : 38, across ? 37 : few, few <= 7 ? 64 * few + 1 : few, -1, few % 2 ? T(2) : T()};
             for (const char op_a : {'N', 'C'})
                 for (const char op_b : {'N', 'T'})
                     EXPECT_EQ(product.failures("gemm", op_a, op_b, ways[few % 3]), 0)
@@ -178,18 +178,20 @@ TEST(Gemm, MultipliesAlphaIntoTheSums)
 {
     const std::vector<float> a(70 * 40, 1e-30f), b(70 * 40, 1e10f);
     std::vector<float> c(70 * 40);
-    for (const int n : {3, 40}) {
-        cblas_sgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, 70, n, 1, 1e30f, a.data(), 70, b.data(), 1, 0, c.data(), 70);
-        EXPECT_FLOAT_EQ(c[0], 1e10f) << n;
+    for (const int n : {1, 3, 40}) {
+        cblas_sgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, 70, n, 4, 1e30f, a.data(), 70, b.data(), 4, 0, c.data(), 70);
+        EXPECT_FLOAT_EQ(c[0], 4e10f) << n;
     }
 
     // As a half it would be infinite, zero, or less exact.
     const std::vector<__fp16> ones(1000 * 1000, 1);
+    std::vector<__fp16> twos(1000 * 1000);  // in the first half of the steps only
+    for (int i = 0; i < 500 * 1000; ++i) twos[i] = i % 1000 < 500 ? 2 : 0;
     c.resize(70 * 200);
     for (const float alpha : {1e5f, 1e-8f, 1 / 3.f})
         for (const int n : {3, 200})
             for (const auto op : {CblasNoTrans, CblasTrans}) {
-                cblas_shgemm(CblasColMajor, op, CblasNoTrans, 70, n, 1000, alpha, ones.data(), 1000, ones.data(), 1000, 0, c.data(), 70);
+                cblas_shgemm(CblasColMajor, op, CblasNoTrans, 70, n, 1000, alpha, twos.data(), 1000, ones.data(), 1000, 0, c.data(), 70);
                 EXPECT_EQ(c[0], alpha * 1000) << n;
             }
 }

@@ -52,16 +52,14 @@ TEST(GemmWays, SmallProductsStayInPlace)
     settings.d = size;
 }
 
-// What would be packed is multiplied in place if C has few rows or few columns.
+// What would be packed is multiplied in place if C has few rows.
 TEST(GemmWays, FlatProductsAreNotPacked)
 {
-    constexpr int64_t rows = flat.rows, columns = flat.columns, many = 300, k = 100;
+    constexpr int64_t rows = flat.rows, many = 300, k = 100;
     for (const Op op_a : {N, T}) {
         EXPECT_EQ(way_of<double>(op_a, N, rows, many, k), Way::in_place);
         EXPECT_EQ(way_of<double>(op_a, N, rows + 1, many, k), Way::blocked);
     }
-    EXPECT_EQ(way_of<double>(T, N, many, columns, k), Way::in_place);
-    EXPECT_EQ(way_of<double>(T, N, many, columns + 1, k), Way::blocked);
     EXPECT_EQ(way_of<double>(T, N, longest_with_copies + 1, 2, 64), Way::by_steps);  // though no side is long
     EXPECT_EQ(way_of<double>(T, N, rows, many, k, 2048), Way::blocked);              // columns of B compete for places in the cache
 
@@ -86,6 +84,15 @@ TEST(GemmWays, FlatProductsOfReadyOperands)
     EXPECT_EQ(way_of<float>(N, N, few + 1, flat.elements / (few + 1), steps), Way::in_place);
     EXPECT_EQ(way_of<float>(N, N, few + 1, flat.elements / (few + 1) + 1, steps), Way::by_steps);
     EXPECT_EQ(way_of<float>(N, N, 1, 2, steps), Way::by_steps);
+}
+
+// A^T B of few elements takes fewer steps to go by steps.
+TEST(GemmWays, TinyProductsOfColumns)
+{
+    EXPECT_EQ(way_of<float>(T, N, 4, tiny / 4, steps_for_tiny), Way::by_steps);
+    EXPECT_EQ(way_of<float>(T, N, 4, tiny / 4, steps_for_tiny - 1), Way::in_place);
+    EXPECT_EQ(way_of<float>(T, N, 4, tiny / 4 + 1, steps_for_tiny), Way::in_place);
+    EXPECT_EQ(way_of<float>(T, T, tiny / 4, 4, steps_for_tiny), Way::in_place);  // B would be copied
 }
 
 template <class X> class GemmWaysOf : public testing::Test

@@ -18,13 +18,17 @@ template <class P> constexpr int height(int columns)
     return std::max(1, std::min({8, 24 / vectors, 31 / (vectors + planes<P>)}));
 }
 
+// Two columns take as long as their steps wait for each other, however tall the tile is: one more for the rest would take that time again.
+template <class P, int N> using Heights =
+    std::conditional_t<N == 2 && height<P>(N) == 8, Widths<8, 7, 6, 5, 4, 3, 2, 1>, TallTiles<height<P>(N)>>;
+
 template <class X, class T, int N> [[gnu::noinline]] void add_columns(
     int64_t steps, int64_t many, const X* x, int64_t next, const Packed<X>* panel, const ShortResult<T>& result, T* c)
 {
     using P = Packed<X>;
     const int64_t vector = per_vector<P>(), next_vector = vector * (result.across ? result.ldc : 1);
     const svbool_t negated = negated_places<P>(result.conjugate.x);
-    for_each_panel(TallTiles<height<P>(N)>(), 1, 0, (many + vector - 1) / vector, [&](auto V, int64_t, int64_t) INLINED {
+    for_each_panel(Heights<P, N>(), 1, 0, (many + vector - 1) / vector, [&](auto V, int64_t, int64_t) INLINED {
         tile<P, V, N>(steps, many, LongReader<X, V, N>(x, panel, next), [&](svbool_t last, auto sum) INLINED {
             if (is_complex<P> && result.conjugate.x) unroll<V * N>([&](auto i) INLINED { sum[i] = conjugate_sum<P>(negated, sum[i]); });
             if (result.across) add_tile_across<P, T, V, N>(last, many, sum, result.alpha, c, result.ldc, result.replace, result.conjugate);
