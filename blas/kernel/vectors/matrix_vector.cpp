@@ -37,7 +37,7 @@ template <class R, class V> INLINE V add_scaled(V sum, V v, Complex<R> alpha, bo
 {
     const svbool_t all = svptrue_b8();
     const V factor = repeat(alpha), factor_of_imaginary = conjugate ? V(svneg_x(all, factor)) : factor;
-    return svcmla_x(all, svcmla_x(all, sum, v, factor, 0), v, factor_of_imaginary, 90);
+    return add_multiple<Complex<R>>(all, sum, factor, factor_of_imaginary, v);
 }
 template <class R, class V> INLINE V scaled(V v, R alpha, bool) { return multiply(alpha, v); }
 template <class R, class V> INLINE V scaled(V v, Complex<R> alpha, bool conjugate)

@@ -95,7 +95,9 @@ template <bool by_steps, class T, int... N> INLINE void multiply_all(const Ready
 // Panels of A, copied one after the other.
 template <class A, class T> [[gnu::noinline]] void multiply_copy(const SmallProduct<A, Operand<T>, T>& p)
 {
-    const int64_t height = std::min<int64_t>(tallest<T> * per_vector<T>(), largest_copy / sizeof(T) / p.steps);
+    constexpr int64_t most = largest_copy / sizeof(T);
+    int64_t height = tallest<T> * per_vector<T>();
+    if (height * p.steps > most) height = most / p.steps;
     T panel[height * p.steps];
     A a = p.a;
     bool conjugate = false;
