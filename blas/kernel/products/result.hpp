@@ -147,13 +147,4 @@ INLINE void add_tile_across(svbool_t last, int64_t columns, Sums sum, Wide<T> al
 }
 
 }  // namespace
-
-template <class P, class T> void add_panel_product(
-    int64_t m, int64_t n, int64_t steps, Wide<T> alpha, const P* a, const P* b, T* c, int64_t ldc, bool replace, Conjugate conjugate)
-{
-    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto sum)
-                         INLINED { add_tile<P, T, V, N>(active, rows, sum, alpha, c + row + column * ldc, ldc, replace, conjugate); };
-    for_each_tile(m, n, steps, a, b, all_steps(steps), put);
-}
-
 }  // namespace blas::kernel

@@ -1,5 +1,4 @@
-// Updates of one triangle of C, by a product of packed blocks or by a finished square. Products that go to all of C come from result.hpp,
-// and are compiled here for the types that are packed as they are.
+// Products of packed blocks, and updates of one triangle of C by such a product or by a finished square.
 #include "blas/kernel/products/panel_product.hpp"
 
 #include <algorithm>
@@ -29,6 +28,14 @@ INLINE void add_to_triangle(bool upper, int64_t below, svbool_t active, Vector<T
 }
 
 }  // namespace
+
+template <class P, class T> void add_panel_product(
+    int64_t m, int64_t n, int64_t steps, Wide<T> alpha, const P* a, const P* b, T* c, int64_t ldc, bool replace, Conjugate conjugate)
+{
+    const auto put = [&](auto V, auto N, int64_t row, int64_t column, int64_t rows, svbool_t active, auto sum)
+                         INLINED { add_tile<P, T, V, N>(active, rows, sum, alpha, c + row + column * ldc, ldc, replace, conjugate); };
+    for_each_tile(m, n, steps, a, b, all_steps(steps), put);
+}
 
 template <class T> void add_triangle_product(
     Triangle triangle, bool hermitian, int64_t size, int64_t steps, T alpha, const T* a, const T* b, T* c, int64_t ldc)
@@ -73,18 +80,12 @@ template <class T> void add_square(Triangle triangle, bool hermitian, bool with_
     }
 }
 
-#define INSTANTIATE(T)                                                                                               \
-    template void add_panel_product(int64_t, int64_t, int64_t, T, const T*, const T*, T*, int64_t, bool, Conjugate); \
-    template void add_triangle_product(Triangle, bool, int64_t, int64_t, T, const T*, const T*, T*, int64_t);        \
-    template void add_square(Triangle, bool, bool, int64_t, const T*, T*, int64_t);
-INSTANTIATE(float)
-INSTANTIATE(double)
-INSTANTIATE(Complex<float>)
-INSTANTIATE(Complex<double>)
-
-#define REAL_FACTORS(R) \
-    template void add_panel_product(int64_t, int64_t, int64_t, Complex<R>, const R*, const R*, Complex<R>*, int64_t, bool, Conjugate);
-REAL_FACTORS(float)
-REAL_FACTORS(double)
-
 }  // namespace blas::kernel
+
+// P is what the operands are packed as, T the type of C.
+#define INSTANTIATE_PRODUCT(P, T) \
+    template void blas::kernel::add_panel_product(int64_t, int64_t, int64_t, Wide<T>, const P*, const P*, T*, int64_t, bool, Conjugate);
+#define INSTANTIATE(T)                                                                                                      \
+    INSTANTIATE_PRODUCT(T, T)                                                                                               \
+    template void blas::kernel::add_triangle_product(Triangle, bool, int64_t, int64_t, T, const T*, const T*, T*, int64_t); \
+    template void blas::kernel::add_square(Triangle, bool, bool, int64_t, const T*, T*, int64_t);
