@@ -6,7 +6,7 @@
 #   BUILD     another build folder (build)
 #   ARM_TREE  another place for the tree of Arm libraries (build/arm)
 #
-# A compiler takes up to 600 MB. Where memory is short, CMAKE_BUILD_PARALLEL_LEVEL says how many run at once.
+# A compiler takes up to 1.5 GB. Where memory is short, CMAKE_BUILD_PARALLEL_LEVEL says how many run at once.
 set -euo pipefail
 top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd -P)
 build=${BUILD:-$top/build}
