@@ -47,21 +47,22 @@ install_packages() {
 }
 
 make_arm_tree() {  # Arm libraries and headers, unpacked beside the host's own packages and independent of them
-    local compiler packages made=$tree/made-of archive=$build/arm.tar
+    local compiler packages old made=$tree/made-of archive=$build/arm.tar
     compiler=$(aarch64-linux-gnu-g++ -dumpversion)
     packages=libc6-dev,libstdc++-${compiler%%.*}-dev,libgomp1,libgfortran5,libopenmpi-dev,openmpi-bin,libbenchmark-dev
     packages+=',?exact-name(libmemkind-dev)'  # a pattern, since not every release has it
-    [ "$(cat "$made" 2>/dev/null)" = "$packages" ] && return
-    [ -e "$made" ] || [ -z "$(ls -A "$tree" 2>/dev/null)" ] || fail "$tree isn't empty, and wasn't made here: set ARM_TREE to another place"
+    old=$(cat "$made" 2>/dev/null) || true
+    [ "$old" = "$packages" ] && return
+    [[ $old == @(unfinished|libc6-dev,libstdc++-*) || -z $(ls -A "$tree" 2>/dev/null) ]] || fail "$tree isn't empty, and wasn't made here: set ARM_TREE to a new folder"
     echo "Making the tree of Arm libraries"
     local release components=main
     release=$(. /etc/os-release && echo "$VERSION_CODENAME")
     grep -q '^ID=ubuntu' /etc/os-release && components=main,universe
     # Nothing is run or configured in the tree, so this works without root too.
     quietly "downloading the Arm libraries" mmdebstrap --mode=chrootless --architectures=arm64 --variant=extract --components="$components" --include="$packages" "$release" "$archive"
-    rm -rf "$tree"
     mkdir -p "$tree"
-    echo unfinished >"$made"
+    echo unfinished >"$made"  # stays until all is there: whatever stops this, the next call starts anew
+    find "$tree/" -xdev -mindepth 1 ! -samefile "$made" -delete  # but not the folder: it may be a link, or a disk's place
     tar -xf "$archive" -C "$tree" --no-same-owner --no-same-permissions --exclude='./dev/*'
     rm "$archive"
     [ -e "$tree/lib" ] || ln -s usr/lib "$tree/lib"  # programs look for their loader there
