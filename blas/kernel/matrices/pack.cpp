@@ -9,13 +9,13 @@
 namespace blas::kernel {
 namespace {
 
-// How many steps are packed at a time. Where the lanes of a step are neighbours and all steps spread over more than the second cache, every
-// step of a panel is on another page. So all panels take a few steps, before the next ones are touched.
+// How many steps are packed at a time. Where the lanes of a step are neighbours and all steps spread over more than 512 KiB, those of a
+// panel are on many pages. So all panels take a few steps, before the next ones are touched.
 template <class X> INLINE int64_t steps_at_once(int64_t steps, const X&) { return steps; }
 template <class T> INLINE int64_t steps_at_once(int64_t steps, const Operand<T>& x)
 {
-    constexpr int64_t few = 16, second_cache = 1 << 19;
-    return x.lane_stride == 1 && steps * x.step_stride * int64_t(sizeof(T)) > second_cache ? few : steps;
+    constexpr int64_t few = 16;
+    return x.lane_stride == 1 && steps * x.step_stride * int64_t(sizeof(T)) > 512 * 1024 ? few : steps;
 }
 
 template <class T, class Widths, class X> INLINE void pack(Widths widths, int64_t unit, int64_t steps, int64_t lanes, const X& x, T* block)

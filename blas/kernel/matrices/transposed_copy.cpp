@@ -71,7 +71,7 @@ template <class T> void copy_transposed(int64_t steps, int64_t lanes, const Oper
     if (lanes == 1 && distance == 1) return copy_line(steps, x, copy);
     if (steps == 1 && x.lane_stride == 1) return copy_line(lanes, x, copy);
     if (steps >= 4 && lanes >= 4) {
-        const bool fits = steps * lanes * int64_t(sizeof(T)) <= 1 << 20;  // with x, into the second cache
+        const bool fits = steps * lanes * int64_t(sizeof(T)) <= 1 << 20;  // with x, into 2 MiB of cache
         return fits ? copy_rectangles<4, 4>(steps, lanes, x, copy, distance) : copy_large(steps, lanes, x, copy, distance);
     }
     unroll<3>([&](auto i) INLINED {
