@@ -28,7 +28,7 @@ static struct block {
     char* function;
     size_t length;
     uint32_t word[];
-}* blocks;
+} * blocks;
 
 /* Every second mark ends what is counted. */
 static void mark(unsigned cpu, void* arg)

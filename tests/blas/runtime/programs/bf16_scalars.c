@@ -9,7 +9,7 @@ int main(void)
     const uint16_t one = 0x3f80, two = 0x4000;
     uint16_t c = one;
     volatile __bf16 scalar;
-    memcpy((void *)&scalar, &one, sizeof one);
+    memcpy((void*)&scalar, &one, sizeof one);
     cblas_bgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, 1, 1, 1, scalar, &one, 1, &one, 1, scalar, &c, 1);
     return c != two;
 }
