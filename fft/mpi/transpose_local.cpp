@@ -38,7 +38,7 @@ void write_as_columns(const Real* in, i64 in_row, Real* out, i64 out_row, i64 R,
     i64 r = 0;
     for (; r + together <= R; r += together)
         for (i64 c = 0; c < C; ++c)
-#pragma GCC unroll 8
+#pragma GCC unroll 16
             for (int i = 0; i < together; ++i) element.move(in + (r + i) * in_row + c * h, out + c * out_row + (r + i) * h);
     if constexpr (together > 1) write_as_columns<together / 2>(in + r * in_row, in_row, out + r * h, out_row, R - r, C, element);
 }
@@ -78,10 +78,13 @@ void copy_runs(const Real* from, i64 from_step, Real* to, i64 to_step, i64 count
 
 void mpi_local_transpose(const Real* in, i64 in_row, Real* out, i64 out_row, i64 R, i64 C, i64 h)
 {
+    // Columns a multiple of 4 KB apart compete for a few places in the cache. Pieces of them that are twice as long use more places.
+    const bool compete = out_row * sizeof(Real) % 4096 == 0;
     with_element(h, [&](auto element) {
+        constexpr int together = element.rows_together;
+        const auto write = compete ? write_as_columns<2 * together, decltype(element)> : write_as_columns<together, decltype(element)>;
         for (i64 c = 0; c < C; c += columns_at_once)
-            write_as_columns<element.rows_together>(
-                in + c * h, in_row, out + c * out_row, out_row, R, std::min(columns_at_once, C - c), element);
+            write(in + c * h, in_row, out + c * out_row, out_row, R, std::min(columns_at_once, C - c), element);
     });
 }
 

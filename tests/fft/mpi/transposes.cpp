@@ -54,8 +54,9 @@ void check(Method name, Shape shape, bool row_by_row, bool inverse)
 
 TEST(Transposes, DeliverTheTransposedMatrix)
 {
-    const Shape shapes[] = {
-        {16, 17, 2}, {33, 35, 2}, {3, 5, 1}, {1, 9, 3}, {40, 8, 2}, {7, 300, 6}, {130, 131, 2}, {32, 32, 4}, {4, 4, 33000}};
+    constexpr i64 apart = 4096 / sizeof(Real);  // so columns of the result compete in the cache
+    const Shape shapes[] = {{16, 17, 2}, {33, 35, 2}, {3, 5, 1}, {1, 9, 3}, {40, 8, 2}, {7, 300, 6}, {130, 131, 2}, {32, 32, 4},
+        {4, 4, 33000}, {apart, 9, 1}, {apart / 4, 9, 4}};
     for (const Shape& shape : shapes)
         for (const bool inverse : {false, true})
             for (const Method name : {Method::by_levels, Method::by_chunks, Method::by_rows, Method::by_blocks, Method::by_blocks_back})
