@@ -18,8 +18,11 @@ public:
     {
         const bool real_first = plan.stages.front().real_side, real_last = plan.stages.back().real_side;
         left = int(plan.stages.size()) + real_last + (plan.pre && real_first) + plan.post.has_value();
-        // Only a complex transform can begin in the array that it reads. Otherwise there is one array more, and a copy at the end.
-        if (in == out && (plan.pre || real_first)) left += left % 2;
+        // In place, with an output that stands in for a work array, the first of an odd number of arrays is the one that is read. An
+        // exchange and a transform of reals need another. Tiles need that one: what arrives of them must not lie on others that are
+        // still to be read. Where the number doesn't fit there is one array more, and a copy at the end.
+        const bool elsewhere = plan.pre || real_first, tiled = plan.tile_count > 1;
+        if (in == out && !plan.work[1] && (left % 2 ? elsewhere : tiled && !elsewhere)) ++left;
     }
     Real* next()
     {

@@ -75,12 +75,12 @@ struct Case {
     const int *in_order, *out_order;
 };
 
-// A one at a single place gives a pure wave; back again and divided by the size it is the one at that place.
+// A one at a single place gives a pure wave; back again, in place, and divided by the size it is the one at that place.
 void check_complex(const Case& c, const char* what)
 {
     const Local in(c.n, c.type, c.in_order), out(c.n, c.type, c.out_order);
     const int point[3] = {c.n[0] - 1, c.n[1] / 2, c.n[2] / 3};
-    std::vector<Cpx> data(in.volume), spectrum(out.volume), again(in.volume);
+    std::vector<Cpx> data(in.volume), spectrum(std::max(in.volume, out.volume));
     in.each([&](i64 at, const i64* i) { data[at] = {Real(std::equal(point, point + 3, i)), Real(0)}; });
     const std::vector<Cpx> before = data;
     const auto reals = [](std::vector<Cpx>& v) { return reinterpret_cast<Real*>(v.data()); };
@@ -99,10 +99,10 @@ void check_complex(const Case& c, const char* what)
 
     const Plan back = MPI(plan_dft_3d_ext)(c.n[0], c.n[1], c.n[2], c.out_order, c.in_order, MPI_COMM_WORLD, options);
     ASSERT_TRUE(back) << what;
-    MPI(execute_dft_ext)(back, reals(spectrum), reals(again), 1, 1);
+    MPI(execute_dft_ext)(back, reals(spectrum), reals(spectrum), 1, 1);
     worst = 0;
     in.each([&](i64 at, const i64*) {
-        worst = std::max(worst, std::abs(Value(double(again[at].re), double(again[at].im)) - Value(double(before[at].re), 0)));
+        worst = std::max(worst, std::abs(Value(double(spectrum[at].re), double(spectrum[at].im)) - Value(double(before[at].re), 0)));
     });
     EXPECT_LT(worst, tolerance) << what << ", backward";
     VFFT_EXPORT(destroy_plan_ext)(back);
@@ -208,13 +208,12 @@ TEST(Plans, GiveThreadsToTheLocalTransforms)
 
 TEST(Exchanges, AllDeliverTheSame)
 {
-    const Case slab = {{8, 12, 9}, 0, nullptr, nullptr}, pencil = {{8, 12, 9}, 1, nullptr, rotated};
+    const Case cases[] = {{{8, 12, 9}, 0, nullptr, nullptr}, {{8, 12, 9}, 1, nullptr, nullptr}, {{8, 12, 9}, 1, nullptr, rotated}};
     for (const char* algorithm : {"1", "2", "3", "4", "5", "6", "7", "8"}) {
         for (const char* tiles : {"1", "3", "100"}) {
             const Environment environment({{"DARODIV_PRE_A2A_ALGO", algorithm}, {"DARODIV_MID_A2A_ALGO", algorithm},
                 {"DARODIV_POST_A2A_ALGO", algorithm}, {"DARODIV_TILE_COUNT", tiles}});
-            check_complex(slab, algorithm);
-            check_complex(pencil, algorithm);
+            for (const Case& c : cases) check_complex(c, algorithm);
         }
     }
 }
@@ -310,21 +309,24 @@ TEST(Settings, ThatDivideAnArrayDifferentlyGiveNoPlan)
     }
 }
 
-// The real side is axis 0; with normalize = 1 there and back is the input.
+// The real side is axis 0; with normalize = 1 there and back is the input, also within one array.
 TEST(Real, ComesBack)
 {
     const int n[3] = {9, 6, 5}, half[3] = {5, 6, 5};
     for (const int type : {0, 1}) {
         const FftMpiExtOptions options = {0, type};
         const Local real(n, type, nullptr), complex(half, type, rotated);
-        std::vector<Real> in(real.volume), again(real.volume), spectrum(2 * complex.volume);
+        std::vector<Real> in(real.volume), again(std::max(real.volume, 2 * complex.volume)), other(2 * complex.volume);
         real.each([&](i64 at, const i64* i) { in[at] = Real(int((i[0] * 7 + i[1] * 5 + i[2] * 3) % 11) - 5); });
         const Plan forward = MPI(plan_dft_r2c_3d_ext)(n[0], n[1], n[2], nullptr, rotated, MPI_COMM_WORLD, options);
         const Plan backward = MPI(plan_dft_c2r_3d_ext)(n[0], n[1], n[2], rotated, nullptr, MPI_COMM_WORLD, options);
         ASSERT_TRUE(forward && backward);
-        MPI(forward_r2c)(forward, in.data(), spectrum.data(), 0);
-        MPI(backward_c2r)(backward, spectrum.data(), again.data(), 1);
-        for (i64 i = 0; i < real.volume; ++i) EXPECT_NEAR(double(again[i]), double(in[i]), tolerance) << "type " << type;
+        for (Real* const spectrum : {other.data(), again.data()}) {
+            std::copy(in.begin(), in.end(), again.begin());
+            MPI(forward_r2c)(forward, again.data(), spectrum, 0);
+            MPI(backward_c2r)(backward, spectrum, again.data(), 1);
+            for (i64 i = 0; i < real.volume; ++i) EXPECT_NEAR(double(again[i]), double(in[i]), tolerance) << "type " << type;
+        }
         VFFT_EXPORT(destroy_plan_ext)(forward);
         VFFT_EXPORT(destroy_plan_ext)(backward);
 
