@@ -14,11 +14,14 @@ namespace {
 constexpr char folder[] = "/../../../../vupl", runtime[] = "/gcc/release/lib/libvupl.so";
 constexpr std::size_t longest = 2047;
 
-// Where other users may write, such a folder or file can be theirs, which must not run here. A link counts as its maker's.
+// Where other users may write, such a folder or file can be theirs, which must not run here. A link counts as its maker's. What belongs to
+// nobody can be anyone's: in a container, all users that it doesn't know have this number.
 bool is_trusted(const char* path, const char* own_library)
 {
+    constexpr uid_t nobody = 65534;
     struct stat found, own;
-    return !lstat(path, &found) && !stat(own_library, &own) && (found.st_uid == 0 || found.st_uid == own.st_uid);
+    if (lstat(path, &found) || stat(own_library, &own)) return false;
+    return found.st_uid == 0 || (found.st_uid == own.st_uid && found.st_uid != nobody);
 }
 
 bool find_runtime(char (&path)[longest + 1])

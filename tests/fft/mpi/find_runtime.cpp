@@ -1,4 +1,4 @@
-// The parallel runtime is loaded from its place beside the transforms, unless another user has put it there.
+// The parallel runtime is loaded from its place beside the transforms, unless another user can have put it there.
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -17,9 +17,17 @@ TEST(Runtime, OfAnotherOwnerIsNotLoaded)
     fs::copy(kit::beside("../../../../../vupl/gcc/release/lib/libvupl.so"), library);
     EXPECT_TRUE(VFFT::fft_load_vupl());
     if (geteuid()) GTEST_SKIP() << "only root can make files of another owner";
-    for (const fs::path& path : {folder, library}) {
-        ASSERT_EQ(chown(path.c_str(), 1234, -1), 0);
-        EXPECT_FALSE(VFFT::fft_load_vupl()) << path;
-        ASSERT_EQ(chown(path.c_str(), 0, -1), 0);
-    }
+    struct Case {
+        uid_t transforms, runtime;
+        bool loaded;
+    };
+    constexpr uid_t root = 0, user = 1234, nobody = 65534;
+    const fs::path self = kit::beside("fft.mpi.runtime");
+    for (const auto& [transforms, runtime, loaded] :
+        {Case{root, user, false}, {user, user, true}, {user, root, true}, {nobody, nobody, false}, {nobody, root, true}})
+        for (const fs::path& path : {folder, library}) {
+            EXPECT_EQ(chown(self.c_str(), transforms, -1) | chown(path.c_str(), runtime, -1), 0);
+            EXPECT_EQ(VFFT::fft_load_vupl() != nullptr, loaded) << path << " of " << runtime << " beside transforms of " << transforms;
+            EXPECT_EQ(chown(self.c_str(), root, -1) | chown(path.c_str(), root, -1), 0);
+        }
 }
