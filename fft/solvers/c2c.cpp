@@ -90,13 +90,6 @@ bool suits_a_chain(const FftPlan& plan)
     return plan.kind == Kind::c2c && !plan.split && plan.rank == 1 && plan.dims[0].n > 1 && !fft_has_large_prime_factor(plan.dims[0].n);
 }
 
-// In three stages of radix 5, 125 points take over half as much time again as 128. Radix 25 saves one, but can only be the first stage.
-bool solve_125_points(FftPlan& plan)
-{
-    const StageFamilies families = {&sve_first_group, &sve_middle, &choose_last()};
-    return plan.dims[0].n == 125 && !plan.measure && solve_chain<execute_chain>(plan, families, 1, "execute_1d_sve", {2, {25, 5}});
-}
-
 }  // namespace
 
 bool solve_problem_c2c_1d_direct_discrete_neon(FftPlan& plan)
@@ -126,7 +119,7 @@ bool solve_problem_c2c_1d_sve(FftPlan& plan)
     constexpr StageFamilies side_by_side = {&sve_first_group, &sve_middle_group, &sve_last_group};
     if (!suits_a_chain(plan) || (plan.howmany_rank && !goes_side_by_side(plan))) return false;
     if (plan.howmany_rank) return solve_chain<execute_strided_chain>(plan, side_by_side, 2, "execute_1d_neighbours_sve");
-    if (has_unit_strides(plan)) return solve_125_points(plan) || solve_chain<execute_chain>(plan, dense, 1, "execute_1d_sve");
+    if (has_unit_strides(plan)) return solve_chain<execute_chain>(plan, dense, 1, "execute_1d_sve");
     return solve_chain<execute_chain_between_copies>(plan, dense, 2, "execute_1d_discrete_sve");
 }
 

@@ -1,4 +1,4 @@
-// The SVE codelets of a length in two rounds: only those for neighbours, since they are long. They can also begin a chain.
+// The SVE codelets of a length in two rounds: only those for neighbours, since they are long.
 #pragma once
 #include "fft/codelets/complex/sve_codelets.hpp"
 
