@@ -9,8 +9,8 @@
 namespace VFFT {
 namespace {
 
-void execute_r2c_odd(const FftPlan& plan, const Real* in, Cpx* out) { plan.get_data<OddReals>().to_spectrum(in, out); }
-void execute_c2r_odd(const FftPlan& plan, const Cpx* in, Real* out) { plan.get_data<OddReals>().from_spectrum(in, out); }
+void execute_r2c_by_definition(const FftPlan& plan, const Real* in, Cpx* out) { plan.get_data<OddReals>().to_spectrum(in, out); }
+void execute_c2r_by_definition(const FftPlan& plan, const Cpx* in, Real* out) { plan.get_data<OddReals>().from_spectrum(in, out); }
 
 void fill_table(const OddReals& reals, Wide* table)
 {
@@ -43,8 +43,8 @@ bool solve_problem_real_1d_odd(FftPlan& plan)
     Wide* const table = reinterpret_cast<Wide*>(data + 1);
     *data = {n / 2, table};
     fill_table(*data, table);
-    if (forward) plan.install<execute_r2c_odd>("execute_r2c_1d_odd");
-    else plan.install<execute_c2r_odd>("execute_c2r_1d_odd");
+    if (forward) plan.install<execute_r2c_by_definition>("execute_r2c_by_definition");
+    else plan.install<execute_c2r_by_definition>("execute_c2r_by_definition");
     return true;
 }
 

@@ -440,8 +440,8 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
             by_precision("solve_problem_dft_many", "solve_problem_c2c_many_direct_assemble_neon", "solve_problem_many_apart"),
             by_precision("execute_many", "execute_c2c_many_direct_assemble_neon", "execute_many_apart")},
         {complex_1d(6).shape({6, 5, 1}).batch({5, 1, 6}), nullptr, "execute_overlay"},
-        {complex_1d(37).as(Kind::r2c, -1), "solve_problem_real_1d_odd", "execute_r2c_1d_odd"},
-        {complex_1d(41).as(Kind::c2r, 1), "solve_problem_real_1d_odd", "execute_c2r_1d_odd"},
+        {complex_1d(37).as(Kind::r2c, -1), "solve_problem_real_1d_odd", "execute_r2c_by_definition"},
+        {complex_1d(41).as(Kind::c2r, 1), "solve_problem_real_1d_odd", "execute_c2r_by_definition"},
         // Reals of odd length go in pairs only where they have no chain of their own, and those with gaps together from 16 on, or from 8.
         {reals(825, 1, 9), "solve_problem_dft_many", "execute_many"},
         {reals(589, 1, 9), "solve_problem_r2c_many", "execute_r2c_many"},
