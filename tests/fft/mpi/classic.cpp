@@ -341,6 +341,7 @@ TEST(Plans, AreNullOnAllProcessesForWhatCanNotBe)
     EXPECT_FALSE(MPI(plan_dft_r2c)(1, n, real, complex, MPI_COMM_WORLD, 0));
     EXPECT_FALSE(MPI(plan_dft_r2c)(2, n, real, complex, MPI_COMM_WORLD, 0x20000040));
     EXPECT_FALSE(MPI(plan_dft_c2r)(2, n, complex, real, MPI_COMM_WORLD, ARX_FFT_PRESERVE_INPUT));
+    EXPECT_FALSE(MPI(plan_dft_c2r)(2, n, complex, real, MPI_COMM_WORLD, ARX_FFT_MPI_TRANSPOSED_OUT));
     EXPECT_FALSE(MPI(plan_r2r)(2, n, real, real, MPI_COMM_WORLD, no_kind, 0));
     EXPECT_FALSE(MPI(plan_r2r)(2, one, real, real, MPI_COMM_WORLD, short_redft00, 0));
     EXPECT_FALSE(MPI(plan_transpose)(8, 8, real, real, MPI_COMM_WORLD, ARX_FFT_MPI_TRANSPOSED_IN));
