@@ -42,8 +42,8 @@ extern "C" {
 #define ARX_FFT_MPI_SCRAMBLED_OUT 0x10000000u /* or the last; the two fit together */
 #define ARX_FFT_MPI_TRANSPOSED_IN 0x20000000u /* more dimensions: the first two have changed places, */
 #define ARX_FFT_MPI_TRANSPOSED_OUT 0x40000000u
-/* In 2 dimensions the real side can't be transposed: r2c takes no TRANSPOSED_IN, and c2r takes TRANSPOSED_OUT only beside any other flag,
- * and ignores it. */
+/* In 2 dimensions the real side can't be transposed: r2c takes no TRANSPOSED_IN, and c2r no TRANSPOSED_OUT alone. Beside any other flag
+ * c2r takes it, and ignores it. */
 
 /* Blocks are rows per process of the first dimension, and of the second one in the transposed layout; 0 divides evenly.
  * Where a name ends in f03, the communicator is a Fortran handle. */
