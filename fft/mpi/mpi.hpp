@@ -66,25 +66,27 @@ template <class F> auto or_give_up(MPI_Comm comm, F step)
 constexpr i64 largest_message = std::numeric_limits<int>::max();  // MPI counts are 32-bit
 
 // Work memory of one collective step, aligned to 128 bytes and not cleared. Up to 32 MB, malloc soon keeps what is freed for the next
-// step. What is longer comes from the system every time, which clears it: large pages keep that from being thousands of pieces of work.
+// step, which it never learns to do for aligned_alloc. What is longer comes from the system every time, which clears it: large pages keep
+// that from being thousands of pieces of work.
 class StepBuffer
 {
 public:
     StepBuffer(MPI_Comm comm, i64 reals)
     {
-        const std::size_t bytes = reals * sizeof(Real), unit = bytes < kept_by_malloc ? 128 : large_page;
-        start = std::aligned_alloc(unit, (bytes / unit + 1) * unit);
-        if (!start) mpi_give_up(comm);
+        const std::size_t bytes = reals * sizeof(Real), unit = bytes < large_page ? 128 : large_page;
+        allocated = std::malloc(bytes + unit);
+        if (!allocated) mpi_give_up(comm);
+        start = static_cast<char*>(allocated) + unit - reinterpret_cast<std::uintptr_t>(allocated) % unit;
         if (unit == large_page) madvise(start, bytes, MADV_HUGEPAGE);
     }
-    ~StepBuffer() { std::free(start); }
+    ~StepBuffer() { std::free(allocated); }
     StepBuffer(const StepBuffer&) = delete;
     StepBuffer& operator=(const StepBuffer&) = delete;
     operator Real*() const { return static_cast<Real*>(start); }
 
 private:
-    static constexpr std::size_t large_page = 2 << 20, kept_by_malloc = 32 << 20;
-    void* start;
+    static constexpr std::size_t large_page = 2 << 20;
+    void *allocated, *start;
 };
 
 }  // namespace VFFT
