@@ -61,8 +61,9 @@ Together choose_together(const Problem& problem)
     if (kind == Kind::r2r) return choose_between_reals(problem.kinds[0], elements.n);
     if (!complex && !real) return never;
     if (members.is == 1 || members.os == 1) return {fewest_together, 8, 4096};
-    const auto at_least = [&](i64 of_longer) { return elements.n > 75 ? of_longer : fewest_together; };  // which fill vectors better alone
-    if (complex) return by_precision<Together>(never, {at_least(12), 33, 126}, {at_least(6), 2, 130});
+    const bool fills_vectors = elements.n > 75 && elements.n % 4 == 0;  // alone, which a few members together may not
+    const auto fewest = [&](i64 of_such) { return fills_vectors ? of_such : fewest_together; };
+    if (complex) return by_precision<Together>(never, {fewest(12), 33, 126}, {fewest(6), 2, 130});
     const bool has_gaps = elements.is != 1 || elements.os != 1;
     if (!has_gaps || suits_real_codelet(elements.n)) return never;
     const bool slow_alone = elements.n % 2 && elements.n <= 100 && !find_forward_codelet(elements.n, {});

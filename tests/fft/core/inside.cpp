@@ -439,10 +439,12 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
         {complex_1d(12).batch({9, 12, 12}),
             by_precision("solve_problem_dft_many", "solve_problem_c2c_many_direct_assemble_neon", "solve_problem_many_apart"),
             by_precision("execute_many", "execute_c2c_many_direct_assemble_neon", "execute_many_apart")},
-        // Long rows go together if there are enough.
-        {complex_1d(128).batch({6, 128, 128}), by_precision("solve_problem_dft_many", "solve_problem_dft_many", "solve_problem_many_apart"),
-            by_precision("execute_many", "execute_many", "execute_many_apart")},
-        {complex_1d(126).batch({12, 126, 126}),
+        // Rows whose stages fill vectors go together if there are more of them.
+        {complex_1d(120).batch({5, 120, 120}), "solve_problem_dft_many", "execute_many"},
+        {complex_1d(120).batch({12, 120, 120}),
+            by_precision("solve_problem_dft_many", "solve_problem_many_apart", "solve_problem_many_apart"),
+            by_precision("execute_many", "execute_many_apart", "execute_many_apart")},
+        {complex_1d(125).batch({4, 125, 125}),
             by_precision("solve_problem_dft_many", "solve_problem_many_apart", "solve_problem_many_apart"),
             by_precision("execute_many", "execute_many_apart", "execute_many_apart")},
         {complex_1d(6).shape({6, 5, 1}).batch({5, 1, 6}), nullptr, "execute_overlay"},
