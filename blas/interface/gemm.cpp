@@ -37,8 +37,21 @@ template <class X, class T> INLINE bool is_logged_as_small(const Gemm& g, bool h
     else return longest < logged_as_large_from<T>[g.op_a + 4 * g.op_b].size(value<T>(g.beta)) || flat;
 }
 
-// A single column or row of C, as a matrix times a vector. Alpha is multiplied into the sums, as in other products: times the vector it
-// could become infinite.
+// y += alpha op(A) x or alpha op(A) conj(x) for a plain op(A), some rows at a time, with alpha multiplied into their sums.
+template <class T>
+[[gnu::noinline]] void add_scaled_sums(Op op, int64_t m, int64_t n, T alpha, const T* a, int64_t lda, const T* x, T* y, bool conjugate_x)
+{
+    constexpr int64_t most = 4096 / sizeof(T);
+    T sums[most];
+    for (int64_t i = 0; i < m; i += most) {
+        const int64_t rows = std::min(most, m - i);
+        kernel::zero(rows, sums, 1);
+        kernel::gemv(op, rows, n, from_real<T>(1), a + i, lda, x, sums, conjugate_x);
+        kernel::axpy(rows, alpha, sums, 1, y + i, 1);
+    }
+}
+
+// A single column or row of C, as a matrix times a vector.
 template <class T> [[gnu::noinline]] bool multiply_vector(Gemm g, T alpha, T beta)
 {
     const bool row = g.m == 1;
@@ -49,16 +62,14 @@ template <class T> [[gnu::noinline]] bool multiply_vector(Gemm g, T alpha, T bet
     const Op op = Op(g.op_a), op_x = Op(g.op_b);
     const T* const a = static_cast<const T*>(g.a);
     const int64_t lda = g.lda, count = g.m, m = transposed(op) ? g.k : count, n = transposed(op) ? count : g.k;
-    const int64_t apart = transposed(op) || equals(alpha, Real<T>(1)) ? 0 : count;
-    const auto multiply = [=](const T* x, T* c, T* sums) {
+    const auto multiply = [=](const T* x, T* c, T*) {
         scale(beta, Strided<T>{c, count, 1});
-        if (!apart) return kernel::gemv(op, m, n, alpha, a, lda, x, c, conjugated(op_x));
-        kernel::zero(count, sums, 1);
-        kernel::gemv(op, m, n, from_real<T>(1), a, lda, x, sums, conjugated(op_x));
-        kernel::axpy(count, alpha, sums, 1, c, 1);
+        // Alpha isn't multiplied into x, which could become infinite.
+        const auto add = transposed(op) || equals(alpha, Real<T>(1)) ? kernel::gemv<T> : add_scaled_sums<T>;
+        add(op, m, n, alpha, a, lda, x, c, conjugated(op_x));
     };
     const Strided<const T> x{static_cast<const T*>(g.b), g.k, transposed(op_x) ? g.ldb : 1};
-    return on_unit_strides<T>(apart, multiply, x, Strided<T>{static_cast<T*>(g.c), count, row ? g.ldc : 1});
+    return on_unit_strides<T>(0, multiply, x, Strided<T>{static_cast<T*>(g.c), count, row ? g.ldc : 1});
 }
 
 template <class X, class T, bool by_three> INLINE bool multiply(const Gemm& g, Wide<T> alpha, Wide<T> beta)
