@@ -95,6 +95,17 @@ TEST(GemmWays, TinyProductsOfColumns)
     EXPECT_EQ(way_of<float>(T, T, tiny / 4, 4, steps_for_tiny), Way::in_place);  // B would be copied
 }
 
+TEST(GemmWays, VectorsTakeAMatrixThatIsWorthACall)
+{
+    for (const bool row : {false, true}) {
+        const auto is_vector = [=](int64_t count, int64_t k) { return is_vector_product(row ? 1 : count, row ? count : 1, k); };
+        EXPECT_TRUE(is_vector(16, 4));
+        EXPECT_FALSE(is_vector(15, 4));
+        EXPECT_FALSE(is_vector(100, 3));
+    }
+    EXPECT_FALSE(is_vector_product(2, 100, 100));
+}
+
 template <class X> class GemmWaysOf : public testing::Test
 {
 };
