@@ -68,11 +68,12 @@ bool solve_problem_dft_many_transpose(FftPlan& plan)
     return plan_rows(plan, odist, odist, plan.out, plan.out);
 }
 
+// Rows that begin one number apart are neighbours already.
 bool solve_problem_dft_many_post_transpose(FftPlan& plan)
 {
     const auto [n, is, os] = plan.dims[0];
     const auto [howmany, idist, odist] = plan.howmany[0];
-    if (!is_batch(plan, Kind::c2c) || is != 1 || odist != 1 || !is_far(n, os)) return false;
+    if (!is_batch(plan, Kind::c2c) || is != 1 || idist == 1 || odist != 1 || !is_far(n, os)) return false;
     plan.install<execute_rows_to_columns>("execute_many_post_transpose");
     return plan.create_work(choose_block(plan) * n * sizeof(Cpx)) && plan_rows(plan, idist, n, plan.in, plan.work);
 }

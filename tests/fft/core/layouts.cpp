@@ -48,8 +48,9 @@ template <class A> void check(const Case& c)
     const auto plan = A::plan_many_dft(c.n.size(), c.n.data(), c.howmany, in.data(), c.in.embed.data(), c.in.stride, c.in.distance,
         out.data(), c.out.embed.data(), c.out.stride, c.out.distance, c.sign, 0);
     ASSERT_TRUE(plan);
-    const Values x = some_values(elements * c.howmany);
+    Values x = some_values(elements * c.howmany);
     for (std::size_t i = 0; i < x.size(); ++i) in.set(c.in.place(c.n, i % elements, i / elements), x[i]);
+    for (std::size_t i = 0; i < x.size(); ++i) x[i] = in[c.in.place(c.n, i % elements, i / elements)];  // inputs may overlap
     A::execute(plan);
     A::destroy_plan(plan);
 
@@ -87,6 +88,7 @@ TYPED_TEST(Layouts, BatchesAndDimensions)
             check<A>({n, howmany, column, row, in_place, in_place ? 1 : -1});
             check<A>({n, howmany, row, column, in_place, in_place ? -1 : 1});
         }
+    check<A>({{1024}, 64, {{1024}, 1, 1}, rows({1024}), false, -1});  // a window at every sample
 }
 
 TYPED_TEST(Layouts, AnyLayout)
