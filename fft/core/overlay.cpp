@@ -51,11 +51,18 @@ void execute_split_overlay(const FftPlan& plan, const Real* in, const Real* in_i
     plan.children[0].split_execute(plan.children[0], re, im, out, out_imaginary);
 }
 
+// Whether an array of the input is one of the output, too. Real and imaginary parts may be exchanged between them.
+bool shares_array(const Problem& problem)
+{
+    const auto is_output = [&](const void* array) { return array && (array == problem.out || array == problem.out_imaginary); };
+    return problem.in_place() || (problem.split && (is_output(problem.in) || is_output(problem.in_imaginary)));
+}
+
 }  // namespace
 
 bool is_overlay(const Problem& problem)
 {
-    if (!problem.in_place() || problem.kind > Kind::r2r) return false;
+    if (!shares_array(problem) || problem.kind > Kind::r2r) return false;
     bool many = problem.rank != 1, moved = false;
     for (int d = 0; d < problem.rank; ++d) moved |= differs(problem, problem.dims[d], d == problem.rank - 1);
     for (int d = 0; d < problem.howmany_rank; ++d) {

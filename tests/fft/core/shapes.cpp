@@ -104,6 +104,18 @@ TYPED_TEST(Shapes, SplitArrays)
     EXPECT_LE(error(in, forward), allowed);
     A::destroy_plan(plan);
 
+    // Within one array, from pairs to a plane of real and one of imaginary parts, with both exchanged:
+    const Dim64 from_pairs[] = {{rows, 2 * cols, cols}, {cols, 2, 1}}, pairs = {batch, 2 * rows * cols, rows * cols};
+    Array<A> both(x.size());
+    for (std::size_t i = 0; i < x.size(); ++i) both.set(i, x[i]);
+    const auto numbers = reinterpret_cast<typename A::Real*>(both.data()), imaginary = numbers + x.size();
+    plan = A::plan_guru64_split_dft(2, from_pairs, 1, &pairs, numbers + 1, numbers, imaginary, numbers, 0);
+    A::execute(plan);
+    A::destroy_plan(plan);
+    Values planes;
+    for (std::size_t i = 0; i < x.size(); ++i) planes.emplace_back(double(numbers[i]), double(imaginary[i]));
+    EXPECT_LE(error(planes, backward), allowed);
+
     // Reals to half a spectrum and back:
     const Dim64 to_bins[] = {{rows, cols, bins}, {cols, 1, 1}}, to_reals[] = {{rows, bins, cols}, {cols, 1, 1}};
     Parts<A> reals(x), spectrum(rows * bins), again(rows * cols);
