@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fft/core/exceptions.hpp"
 #include "fft/core/threads.hpp"
 #include "include/vfft.h"
 
@@ -62,6 +63,7 @@ FftPlan* plan_problem(Problem& problem, unsigned flags)
 {
     problem.measure = flags == ARX_FFT_MEASURE;  // together with other flags it counts for nothing
     problem.threads = fft_thread_count();
+    const CallersExceptions kept;
     FftPlan* const plan = fits_memory(problem) ? fft_plan_create(problem) : nullptr;
     if (!plan || fft_planner_plan(*plan)) return plan;
     fft_plan_destroy_node(plan);

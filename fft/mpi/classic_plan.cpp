@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "fft/core/exceptions.hpp"
 #include "fft/core/threads.hpp"
 #include "fft/core/twiddle.hpp"
 
@@ -310,6 +311,7 @@ bool split_dimension(ClassicRequest& r, int processes, i64 (&factors)[2])
 FftPlan* mpi_plan_build_classic(const ClassicRequest& request, bool is_valid)
 {
     ClassicRequest r = request;
+    const CallersExceptions kept;
     const PrivateComm comm(r.comm);
     int P, me;
     mpi_rank_size(&P, &me, comm);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <new>
 
+#include "fft/core/exceptions.hpp"
 #include "fft/core/threads.hpp"
 
 namespace VFFT {
@@ -181,6 +182,7 @@ bool plan_stages(FftMpiExtPlan& plan, const int* kinds)
 
 FftMpiExtPlan* mpi_plan_create_ext(const ExtRequest& r)
 {
+    const CallersExceptions kept;
     if (!same_everywhere(r.comm, r.in.order) || !same_everywhere(r.comm, r.out.order)) return nullptr;
     const bool same_order = std::equal(r.in.order, r.in.order + 3, r.out.order);
     const FftMpiConfig config = mpi_resolve_config(r.kind, same_order, r.grid, r.comm, r.decompose_type);
