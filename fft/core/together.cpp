@@ -81,8 +81,8 @@ i64 fewest_members(const Problem& batch)
     const Kind kind = unscaled(batch.kind);
     const bool has_half_spectra = kind == Kind::r2c || kind == Kind::c2r;
     if (goes_together(batch)) return choose_together(batch).fewest;
+    if (kind != Kind::c2c && batch.howmany[0].is == 1 && batch.howmany[0].os == 1) return fewest_together;
     if (!has_half_spectra) return 2;
-    if (batch.howmany[0].is == 1 && batch.howmany[0].os == 1) return 4;
     return batch.rank == 1 && batch.dims[0].n <= longest_interleaved ? interleaved : 2;
 }
 

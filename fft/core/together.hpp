@@ -27,6 +27,15 @@ bool needs_move(const Problem& batch, i64 distance, i64 stride);
 constexpr i64 fewest_together = 4;
 bool goes_together(const Problem& problem);
 
+// Members go through a work space in blocks. Where fewer than `fewest_together` are left over, they go with the last one: alone they would
+// be transformed in another way, and their last bits would tell how the batch was cut.
+constexpr i64 next_block(i64 left, i64 most) { return left < most + fewest_together ? left : most; }
+constexpr i64 last_block(i64 howmany, i64 block)  // 0: it is one like the others
+{
+    const i64 left = howmany % block;
+    return left > 0 && left < fewest_together ? block + left : left;
+}
+
 // A batch may be cut into parts that begin at multiples of this number and have at least so many members. Then all of them are transformed
 // in the same way as in the whole batch, to the last bit.
 i64 fewest_members(const Problem& batch);

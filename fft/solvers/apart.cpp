@@ -15,7 +15,6 @@ struct Apart {
     i64 after;  // where the moved results begin in the work space
 };
 
-// A few that are left over go with the last block.
 template <class In, class Out> void execute_apart(const FftPlan& plan, const In* in, Out* out)
 {
     const auto& [from, to, moves_in, moves_out, after] = plan.get_data<Apart>();
@@ -25,7 +24,7 @@ template <class In, class Out> void execute_apart(const FftPlan& plan, const In*
     In* const moved_in = scratch;
     Out* const moved_out = reinterpret_cast<Out*>(static_cast<Cpx*>(scratch) + after);
     for (i64 left = howmany, count; left > 0; left -= count, in += count * in_distance, out += count * out_distance) {
-        count = left < block + fewest_together ? left : block;
+        count = next_block(left, block);
         const FftPlan& neighbours = plan.children[count != block];
         if (moves_in) move_members(in, moved_in, {count, in_distance, 1}, {from.n, from.is, count});
         neighbours.run(moves_in ? moved_in : in, moves_out ? moved_out : out);
@@ -43,8 +42,7 @@ bool solve_problem_many_apart(FftPlan& plan)
     const auto [howmany, in_distance, out_distance] = plan.howmany[0];
     const bool moves_in = needs_move(plan, in_distance, is), moves_out = needs_move(plan, out_distance, os);
     const i64 most = (in_distance == 1 && out_distance == 1 ? std::min<i64>(4, 4096 / n) : 2) * in_cache_lines;
-    const i64 block = howmany < most + fewest_together ? howmany : most, left = howmany % block;
-    const i64 last = left && left < fewest_together ? block + left : left, largest = std::max(block, last), bins = n / 2 + 1;
+    const i64 block = next_block(howmany, most), last = last_block(howmany, block), largest = std::max(block, last), bins = n / 2 + 1;
     const Dimension in = {plan.kind == Kind::c2r ? bins : n, is, 1}, out = {plan.kind == Kind::r2c ? bins : n, 1, os};
     const i64 before = moves_in ? in.n * largest : 0, results = moves_out ? out.n * largest * (scaled ? 2 : 1) : 0;
     const i64 after = plan.kind == Kind::c2c ? 0 : before;  // complex results take the place of what they come from

@@ -87,8 +87,7 @@ void execute_r2r(const FftPlan& plan, const Real* in, Real* out)
     if (os != 1) copy_1d(dense, out, n, 1, os);
 }
 
-// As many neighbours at a time as the cache holds. One that is left over goes with the last of them: alone, it would be transformed in
-// another way, and its last bits would tell how a batch was cut.
+// As many neighbours at a time as the cache holds.
 void execute_r2r_neighbours(const FftPlan& plan, const Real* in, Real* out)
 {
     const auto& r2r = plan.get_data<R2r>();
@@ -98,7 +97,7 @@ void execute_r2r_neighbours(const FftPlan& plan, const Real* in, Real* out)
     Members before = r2r.members, after = r2r.members;
     before.in_row = is, after.out_row = os;
     for (i64 t = 0, count; t < howmany; t += count) {
-        count = howmany - t <= block + 1 ? howmany - t : block;
+        count = next_block(howmany - t, block);
         before.together = before.out_row = after.together = after.in_row = count;
         const FftPlan* const part = plan.children + (count == block ? 0 : r2r.reduction.half ? 2 : 1);
         transform(r2r, part, before, in + t, after, out + t, scratch);
@@ -160,9 +159,9 @@ bool solve_problem_r2r_many_block_col_col(FftPlan& plan)
 {
     const auto [howmany, in_distance, out_distance] = plan.howmany[0];
     if (plan.kind != Kind::r2r || !plan.is_batch_1d() || in_distance != 1 || out_distance != 1) return false;
-    const i64 most = 2 * most_in_first_cache(plan.dims[0].n), block = howmany <= most + 1 ? howmany : most, rest = howmany % block;
+    const i64 block = next_block(howmany, 2 * most_in_first_cache(plan.dims[0].n));
     plan.install<execute_r2r_neighbours>("execute_r2r_many_block_col_col");
-    return solve_by_passes(plan, block, rest == 1 ? block + 1 : rest);
+    return solve_by_passes(plan, block, last_block(howmany, block));
 }
 
 }  // namespace VFFT

@@ -139,7 +139,7 @@ TYPED_TEST(Reals, DimensionsAndColumns)
     const unsigned mixed[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT11, ARX_FFT_R2HC};
     check<TypeParam>({5, 6}, mixed, 1, rows({5, 6}), rows({5, 6}));
     check<TypeParam>({4, 3, 8}, mixed, 2, columns({4, 3, 8}, 2), rows({4, 3, 8}));
-    // Columns go together in blocks, of which the last one may be smaller or take one column more.
+    // Columns go together in blocks, of which the last one may be smaller or take a few columns more.
     for (const auto& [n, howmany] : {std::pair(12, 48), {50, 2}, {101, 3}, {399, 20}, {401, 33}})
         for (unsigned kind = 0; kind < kinds; ++kind)
             check<TypeParam>({n}, &kind, howmany, columns({n}, howmany, 1, 5), columns({n}, howmany, 1, 5), n % 2);
