@@ -26,7 +26,6 @@ struct FftMpiConfig {
     int grid[3];                // processes along the axes of the memory order
 
     bool any_uses_runtime() const { return uses_runtime(pre) || uses_runtime(mid1) || uses_runtime(mid2) || uses_runtime(post); }
-    bool overlaps() const { return overlaps_packing(mid1) && overlaps_packing(mid2); }
     void set_all(int algorithm) { pre = mid1 = mid2 = post = algorithm; }
 };
 

@@ -10,13 +10,12 @@
 namespace VFFT {
 namespace {
 
-// The pencil in which `axis` is whole. The order of the axes rotates with it, and one of the other two keeps its cut, so that
+// The pencil in which the next axis is whole. The order of the axes rotates with it, and one of the other two keeps its cut, so that
 // the data move only between the processes of one row of the grid.
-FftMpiBox mpi_next_pencil_box(const int (&n)[3], int axis, const FftMpiBox& before, int p1, int c1, int p2, int c2)
+FftMpiBox mpi_next_pencil_box(const int (&n)[3], const FftMpiBox& before, int p1, int c1, int p2, int c2)
 {
     const int* const s = before.order;
-    const int rotated[3] = {s[1], s[2], s[0]}, kept[3] = {s[0], s[1], s[2]};
-    return mpi_pencil_box(n, axis == s[0] ? kept : rotated, p1, c1, p2, c2);
+    return mpi_pencil_box(n, {s[1], s[2], s[0]}, p1, c1, p2, c2);
 }
 
 struct Place {
@@ -52,8 +51,8 @@ void set_pencil_boxes(FftMpiExtPlan& plan, const ExtRequest& r, Place at)
 
     const int(&n)[3] = r.kind == Kind::r2c ? r.out_n : r.in_n;  // the complex array, if there is one
     FftMpiBox boxes[3] = {mpi_pencil_box(n, order, p[1], at.c1, p[2], at.c2)};
-    boxes[1] = mpi_next_pencil_box(n, order[1], boxes[0], p[2], at.c2, p[1], at.c1);
-    boxes[2] = mpi_next_pencil_box(n, order[2], boxes[1], p[1], at.c1, p[2], at.c2);
+    boxes[1] = mpi_next_pencil_box(n, boxes[0], p[2], at.c2, p[1], at.c1);
+    boxes[2] = mpi_next_pencil_box(n, boxes[1], p[1], at.c1, p[2], at.c2);
     if (back) std::swap(boxes[0], boxes[2]);
     for (const FftMpiBox& box : boxes) plan.stages.push_back(stage_of(box, (&box == &boxes[2]) != back));
 

@@ -44,11 +44,11 @@ template <class T> bool same_everywhere(MPI_Comm comm, const T& here)
 }
 
 // For failures in the middle of a collective step, where the other processes already wait for this one.
-[[noreturn]] inline void mpi_give_up(MPI_Comm comm, const char* reason = "Allocation of internal buffer failed")
+[[noreturn]] inline void mpi_give_up(MPI_Comm comm)
 {
     int rank = 0;
     MPI_Comm_rank(comm, &rank);
-    std::fprintf(stderr, "Error on process with rank %d: %s\n", rank, reason);
+    std::fprintf(stderr, "Error on process with rank %d: Allocation of internal buffer failed\n", rank);
     MPI_Abort(comm, 1);
     std::abort();
 }
