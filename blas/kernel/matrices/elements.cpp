@@ -24,12 +24,14 @@ template <class T> struct Factors {
     T alpha{}, beta{};
 };
 
-// c = formula(alpha, beta, x...) for every element; all of them are vectors. One column after the other without gaps is one long column.
+// c = formula(active, alpha, beta, x...) for every element; all of them are vectors, and what isn't active must raise no exceptions. One
+// column after the other without gaps is one long column.
 template <class T, class Formula, class... X>
 [[gnu::noinline]] void for_each_element(int64_t m, int64_t n, T* c, int64_t ldc, Factors<T> factors, Formula formula, X... x)
 {
     const auto alpha = repeat(factors.alpha), beta = repeat(factors.beta);
-    const auto put = [&](svbool_t active, auto* c, auto*... x) INLINED { svst1(active, c, formula(alpha, beta, svld1(active, x)...)); };
+    const auto put = [&](svbool_t active, auto* c, auto*... x)
+                         INLINED { svst1(active, c, formula(active, alpha, beta, svld1(active, x)...)); };
     if (ldc == m && (... && (x.ld == m))) m *= n, n = 1;
     for (int64_t j = 0; j < n; ++j) for_each_vector<T>(m, put, reals(c + j * ldc), reals(x.first + j * x.ld)...);
 }
@@ -37,8 +39,8 @@ template <class T, class Formula, class... X>
 // C = X, every bit but the signs of conjugates.
 template <class T> void copy(int64_t m, int64_t n, const Operand<T>& x, T* c, int64_t ldc)
 {
-    const auto same = [](auto, auto, auto x) INLINED { return x; };
-    const auto conjugate = [](auto, auto, auto x) INLINED { return negate<T>(negated_places<T>(true), x); };
+    const auto same = [](auto, auto, auto, auto x) INLINED { return x; };
+    const auto conjugate = [](auto, auto, auto, auto x) INLINED { return negate<T>(negated_places<T>(true), x); };
     const InPlace<T> columns{x.first, x.step_stride};
     if (x.lane_stride != 1) copy_transposed(n, m, x, c, ldc);
     else if (is_complex<T> && x.conjugate) for_each_element(m, n, c, ldc, {}, conjugate, columns);
@@ -53,7 +55,7 @@ template <class T> constexpr int64_t strip = 256 / sizeof(T);           // colum
 constexpr int64_t height = 64;                                          // of a block with strip<T> columns
 template <class T> constexpr int64_t block = 256 * height / sizeof(T);  // its elements
 
-// c = formula(alpha, beta, x...) for every element of any operands.
+// c = formula(active, alpha, beta, x...) for every element of any operands.
 template <class T, class Formula, class... X>
 void combine(int64_t m, int64_t n, T* c, int64_t ldc, const Factors<T>& factors, Formula formula, const X&... x)
 {
@@ -78,17 +80,17 @@ template <class T> bool is_one(T a) { return equals(a, Real<T>(1)); }
 
 template <class T> void clear(int64_t m, int64_t n, T* c, int64_t ldc)
 {
-    for_each_element(m, n, c, ldc, {}, [](auto, auto) INLINED { return Sve<Real<T>>::zero(); });
+    for_each_element(m, n, c, ldc, {}, [](auto, auto, auto) INLINED { return Sve<Real<T>>::zero(); });
 }
 
 // Complex: conj(y) x over the sum of the squares of y, which isn't scaled.
-template <class T, class V> INLINE V quotient(V x, V y)
+template <class T, class V> INLINE V quotient(svbool_t active, V x, V y)
 {
     const svbool_t all = svptrue_b8();
     if constexpr (is_complex<T>) {
         const V squares = svmul_x(all, y, y);
-        return svdiv_x(all, add_product<true>(all, Sve<Real<T>>::zero(), y, x), add(svtrn1(squares, squares), svtrn2(squares, squares)));
-    } else return svdiv_x(all, x, y);
+        return svdiv_m(active, add_product<true>(all, Sve<Real<T>>::zero(), y, x), add(svtrn1(squares, squares), svtrn2(squares, squares)));
+    } else return svdiv_m(active, x, y);
 }
 
 }  // namespace
@@ -96,7 +98,7 @@ template <class T, class V> INLINE V quotient(V x, V y)
 template <class T> void scale_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, T* c, int64_t ldc)
 {
     combine(
-        m, n, c, ldc, {alpha}, [](auto a, auto, auto x) INLINED { return fused_product<T>(x, a); }, x);
+        m, n, c, ldc, {alpha}, [](auto, auto a, auto, auto x) INLINED { return fused_product<T>(x, a); }, x);
 }
 
 template <class T> void copy_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, T* c, int64_t ldc)
@@ -109,13 +111,13 @@ template <class T> void copy_elements(int64_t m, int64_t n, T alpha, const Opera
 template <class T> void add_multiple(int64_t m, int64_t n, T alpha, const Operand<T>& x, const Operand<T>& y, T* c, int64_t ldc)
 {
     combine(
-        m, n, c, ldc, {alpha}, [](auto a, auto, auto x, auto y) INLINED { return add_multiple<T>(svptrue_b8(), y, a, x); }, x, y);
+        m, n, c, ldc, {alpha}, [](auto, auto a, auto, auto x, auto y) INLINED { return add_multiple<T>(svptrue_b8(), y, a, x); }, x, y);
 }
 
 template <class T> void add_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, T beta, const Operand<T>& y, T* c, int64_t ldc)
 {
-    const auto sum = [](auto, auto, auto x, auto y) INLINED { return add(y, x); };
-    const auto scaled_sum = [](auto a, auto b, auto x, auto y)
+    const auto sum = [](auto, auto, auto, auto x, auto y) INLINED { return add(y, x); };
+    const auto scaled_sum = [](auto, auto a, auto b, auto x, auto y)
                                 INLINED { return add_multiple<T>(svptrue_b8(), fused_product<T>(y, b), a, x); };
     const bool only_x_transposed = x.lane_stride != 1 && y.lane_stride == 1;
     if (is_zero(beta)) copy_elements(m, n, alpha, x, c, ldc);
@@ -129,8 +131,8 @@ template <class T> void add_elements(int64_t m, int64_t n, T alpha, const Operan
 
 template <class T> void multiply_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, const Operand<T>& y, T* c, int64_t ldc)
 {
-    const auto plain = [](auto, auto, auto x, auto y) INLINED { return fused_product<T>(y, x); };
-    const auto scaled = [](auto a, auto, auto x, auto y) INLINED { return fused_product<T>(y, fused_product<T>(x, a)); };
+    const auto plain = [](auto, auto, auto, auto x, auto y) INLINED { return fused_product<T>(y, x); };
+    const auto scaled = [](auto, auto a, auto, auto x, auto y) INLINED { return fused_product<T>(y, fused_product<T>(x, a)); };
     if (is_zero(alpha)) clear(m, n, c, ldc);
     else if (is_one(alpha)) combine(m, n, c, ldc, {}, plain, x, y);
     else combine(m, n, c, ldc, {alpha}, scaled, x, y);
@@ -138,8 +140,8 @@ template <class T> void multiply_elements(int64_t m, int64_t n, T alpha, const O
 
 template <class T> void divide_elements(int64_t m, int64_t n, T alpha, const Operand<T>& x, const Operand<T>& y, T* c, int64_t ldc)
 {
-    const auto plain = [](auto, auto, auto x, auto y) INLINED { return quotient<T>(x, y); };
-    const auto scaled = [](auto a, auto, auto x, auto y) INLINED { return quotient<T>(fused_product<T>(x, a), y); };
+    const auto plain = [](auto active, auto, auto, auto x, auto y) INLINED { return quotient<T>(active, x, y); };
+    const auto scaled = [](auto active, auto a, auto, auto x, auto y) INLINED { return quotient<T>(active, fused_product<T>(x, a), y); };
     if (is_zero(alpha)) clear(m, n, c, ldc);
     else if (is_one(alpha)) combine(m, n, c, ldc, {}, plain, x, y);
     else combine(m, n, c, ldc, {alpha}, scaled, x, y);

@@ -2,6 +2,8 @@
 // results are exact. What must not be read is NaN, and so is what lies between columns or rows.
 #include <sys/mman.h>
 
+#include <cfenv>
+
 #include "include/vblas.h"
 #include "tests/blas/dense.hpp"
 
@@ -127,6 +129,7 @@ template <class T, class Body> void for_each_case(Body body)
 TYPED_TEST(ElementsOf, AreExactOutOfPlace)
 {
     using T = TypeParam;
+    std::feclearexcept(FE_ALL_EXCEPT);
     for_each_case<T>([](const Case<T>& call) {
         const auto x = draw<T>(call.m, call.n, 1), y = draw_divisors<T>(call.m, call.n, 2);
         call.sum("omatadd", x, y, 1);
@@ -135,6 +138,7 @@ TYPED_TEST(ElementsOf, AreExactOutOfPlace)
         call.product("omatmul", x, y, each(std::multiplies<T>(), x, y));
         call.product("omatdiv", x, y, each(divide<T>, x, y));
     });
+    EXPECT_FALSE(std::fetestexcept(FE_INVALID | FE_DIVBYZERO));
 }
 
 TYPED_TEST(ElementsOf, AreExactInPlace)
