@@ -93,8 +93,8 @@ template <class R> struct Modified {
 // Finds H such that H (x1, y1) = (new x1, 0). False when the weights d1 and d2 allow none.
 template <class R> bool eliminate(R& d1, R& d2, R& x1, R y1, Modified<R>& h)
 {
-    const R p1 = d1 * x1, p2 = d2 * y1;
-    if (std::fabs(p1 * x1) > std::fabs(p2 * y1)) {
+    const R p1 = d1 * x1, p2 = d2 * y1, q1 = std::fabs(p1 * x1), q2 = std::fabs(p2 * y1);
+    if (q1 > q2) {
         h = {0, 1, -y1 / x1, p2 / p1, 1};
         const R u = std::fma(-h.h21, h.h12, R(1));
         if (!(u > 0)) return false;
@@ -102,7 +102,7 @@ template <class R> bool eliminate(R& d1, R& d2, R& x1, R y1, Modified<R>& h)
         d2 /= u;
         x1 *= u;
     } else {
-        if (d2 < 0) return false;
+        if (d2 < 0 && q1 <= q2) return false;  // but a NaN goes on, to be seen in the result
         h = {1, p1 / p2, -1, 1, x1 / y1};
         const R u = std::fma(h.h22, h.h11, R(1));
         d1 = std::exchange(d2, d1 / u) / u;

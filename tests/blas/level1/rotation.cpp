@@ -1,4 +1,5 @@
 // The generators of rotations: what they must do to the numbers they are made from, and their special cases.
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -102,9 +103,11 @@ TEST(Rotation, ModifiedRotationsHaveSpecialCases)
     cblas_srotmg(v, v + 1, v + 2, 1e-9f, v + 3);
     EXPECT_EQ(v[3], -1);
     EXPECT_FLOAT_EQ(v[0], 1e-10f * 0x1p24f);
-    double d1 = nan, d2 = 1, x1 = 1, param[5];
-    cblas_drotmg(&d1, &d2, &x1, 1, param);
-    EXPECT_TRUE(std::isnan(d2));
+    for (auto [d1, d2, x1, y1] : {std::array{nan, 1.0, 1.0, 1.0}, {1, -1, nan, 1}, {1, -1, 1, nan}}) {
+        double param[5];
+        cblas_drotmg(&d1, &d2, &x1, y1, param);
+        EXPECT_TRUE(std::isnan(x1) && std::isnan(d2));
+    }
 }
 
 // Whatever the form: y1 vanishes, and the weighted length stays.
