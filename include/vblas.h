@@ -486,7 +486,9 @@ void cblas_ztrsm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TR
  * The sums are exact modulo 2^32, and so is all of C with an alpha of 1 and a beta of 0 or 1. Otherwise beta C + co passes through
  * single precision, which holds integers up to 2^24, and the result is rounded to the nearest integer and saturates. In products of fewer
  * than 262144 multiplications only beta C does, and each term is rounded by itself, towards zero. Large products take a fifth of the time
- * of sgemm. */
+ * of sgemm.
+ *
+ * Reports name the argument's place in the C entry, and null pointers are reported, too. */
 void cblas_gemm_s8s8s32(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE transb, CBLAS_OFFSET offsetc,
     int m, int n, int k, float alpha, const void *a, int lda, int8_t ao, const void *b, int ldb, int8_t bo, float beta,
     int32_t *c, int ldc, const int32_t *co);

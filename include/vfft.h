@@ -5,7 +5,7 @@
  * transform multiply the data by their length.
  *
  * A plan is null if the arguments make no sense or memory runs out. It is also null for no transforms at all, as on a process that has
- * no rows, and for negative strides.
+ * no rows, and for strides below 1.
  *
  * One thread computes unless plan_with_nthreads is called. Any number of threads may make plans at once, and execute the same plan on
  * arrays of their own, unless it is a distributed one.

@@ -43,7 +43,8 @@ extern "C" {
 #define ARX_FFT_MPI_TRANSPOSED_IN 0x20000000u /* more dimensions: the first two have changed places, */
 #define ARX_FFT_MPI_TRANSPOSED_OUT 0x40000000u
 /* In 2 dimensions the real side can't be transposed: r2c takes no TRANSPOSED_IN, and c2r no TRANSPOSED_OUT alone. Beside any other flag
- * c2r takes it, and ignores it. */
+ * c2r takes it, and ignores it. plan_transpose takes neither TRANSPOSED_IN nor TRANSPOSED_OUT alone: its way back is a plan with n0 and n1
+ * exchanged. */
 
 /* Blocks are rows per process of the first dimension, and of the second one in the transposed layout; 0 divides evenly.
  * Where a name ends in f03, the communicator is a Fortran handle. */
