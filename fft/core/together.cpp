@@ -82,8 +82,7 @@ i64 fewest_members(const Problem& batch)
     const bool has_half_spectra = kind == Kind::r2c || kind == Kind::c2r;
     if (goes_together(batch)) return choose_together(batch).fewest;
     if (kind != Kind::c2c && batch.howmany[0].is == 1 && batch.howmany[0].os == 1) return fewest_together;
-    if (!has_half_spectra) return 2;
-    return batch.rank == 1 && batch.dims[0].n <= longest_interleaved ? interleaved : 2;
+    return has_half_spectra && batch.rank == 1 && batch.dims[0].n <= longest_interleaved ? interleaved : 2;
 }
 
 }  // namespace VFFT
