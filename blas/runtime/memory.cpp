@@ -38,7 +38,8 @@ struct BlasThreadPoolRecord {
 };
 thread_local constinit BlasThreadPoolRecord thread_record{};
 
-struct BlasPoolSlot {
+// Slots in one cache line, which has up to 256 bytes, would let threads that call at the same time wait for each other.
+struct alignas(256) BlasPoolSlot {
     std::atomic<const BlasThreadPoolRecord*> borrower;  // null: idle
     char* chunk;                                        // null until somebody needs it; the borrower's to read and to write
 
