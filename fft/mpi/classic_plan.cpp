@@ -185,13 +185,17 @@ FftPlan* finish(const Prepared& p, MPI_Comm comm, bool here)
     return nullptr;
 }
 
-// Blocks that are too long for a message go row by row.
+// Blocks that are too long for a message go row by row. Others do only if their rows aren't short: an array of 262144 x 4 would be as many
+// messages.
 void install(FftTransposeMethod& installed, MethodRule rule, Method method, const FftTransposeArgs& t, int processes, bool& fits)
 {
-    const auto has_short_messages = [&](bool by_row) { return mpi_longest_message(method, t, processes, by_row) <= largest_message; };
-    const bool row_by_row = rule.row_by_row || !has_short_messages(false);
+    constexpr i64 short_row = 1024 / sizeof(Real);
+    const auto longest = [&](bool row_by_row) { return mpi_longest_message(method, t, processes, row_by_row); };
+    const bool has_short_rows = longest(true) < short_row;
+    if (method == by_rows && has_short_rows) method = by_chunks;
+    const bool row_by_row = (rule.row_by_row && !has_short_rows) || longest(false) > largest_message;
     installed = mpi_set_transpose_method(method, row_by_row);
-    fits = fits && has_short_messages(row_by_row);
+    fits = fits && longest(row_by_row) <= largest_message;
 }
 
 // The even one-dimensional split, whose first two exchanges are single collective ones.

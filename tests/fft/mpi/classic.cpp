@@ -200,15 +200,19 @@ TEST(Complex, KeepsItsConnections)
 // The way to exchange follows from the size; the messages tell which one it was.
 TEST(Complex, ExchangesAsSuitsTheSize)
 {
-    if (processes() != 4 || sizeof(Real) != 8) return;
+    if (sizeof(Real) != 8) return;
     struct Row {
+        int processes;
         i64 n[3];
-        int exchanges, length;  // there and back: chunks of rows, blocks, two levels, rows
+        int exchanges, length;  // there and back: chunks of rows, blocks, two levels, rows; short rows don't go alone
     };
-    for (const Row& row : {Row{{8, 8, 1}, 6, 8}, {{32, 32, 1}, 6, 128}, {{64, 64, 1}, 4, 1024}}) {
-        std::vector<Cpx> data(MPI(local_size_2d)(row.n[0], row.n[1], MPI_COMM_WORLD, nullptr, nullptr));
+    for (const Row& row : {Row{4, {8, 8, 1}, 6, 8}, {4, {32, 32, 1}, 6, 128}, {4, {64, 64, 1}, 4, 1024}, {2, {1024, 1024, 1}, 1024, 1024},
+             {2, {262144, 4, 1}, 18, 262144}, {4, {16, 16, 8}, 6, 256}}) {
+        if (row.processes != processes()) continue;
+        const int rank = row.n[2] > 1 ? 3 : 2;
+        std::vector<Cpx> data(MPI(local_size)(rank, row.n, MPI_COMM_WORLD, nullptr, nullptr));
         Complex* const array = reinterpret_cast<Complex*>(data.data());
-        const Plan plan = MPI(plan_dft_2d)(row.n[0], row.n[1], array, array, MPI_COMM_WORLD, -1, 0);
+        const Plan plan = MPI(plan_dft)(rank, row.n, array, array, MPI_COMM_WORLD, -1, 0);
         shims.exchanges = shims.length = 0;
         MPI(execute_dft)(plan, array, array);
         EXPECT_EQ(shims.exchanges, row.exchanges) << row.n[0];
