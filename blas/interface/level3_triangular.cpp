@@ -4,8 +4,9 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "blas/driver/level2.hpp"
 #include "blas/driver/level3_triangular.hpp"
-#include "blas/interface/call.hpp"
+#include "blas/interface/level2.hpp"
 
 namespace blas {
 namespace {
@@ -40,8 +41,35 @@ template <class T, bool solves> INLINE bool is_logged_as_small(const Problem& p)
     return std::max(p.m, p.n) < logged_as_large_from<T>[p.side][p.operation][2 * p.triangle + p.diagonal];
 }
 
+// Whether B is a single column, or a row beside A, and worth being treated as a vector: blocks of A that are packed would be used only
+// once. Where the elements of B become sums over columns of A, that pays from an order of about 128 on. Only real systems in double
+// precision have faster sums.
+template <class T, bool solves> INLINE bool has_vector(const Problem& p)
+{
+    const bool left = Side(p.side) == Side::left, sums = transposed(Op(p.operation)) == left;
+    const int64_t order = left ? p.m : p.n, vectors = left ? p.n : p.m;
+    return vectors == 1 && (!sums || order > 128 || (solves && std::is_same_v<T, double>));
+}
+
+template <class T, bool solves> [[gnu::noinline]] bool run_vector(const Problem& p)
+{
+    const bool row = Side(p.side) == Side::right;  // the column of B^T = op(A)^T B^T
+    const Op op = Op(row ? flipped(p.operation) : p.operation);
+    const Strided<T> b{static_cast<T*>(p.b), row ? p.n : p.m, row ? p.ldb : 1};
+    const auto a = driver::columns(driver::Storage::full, Triangle(p.triangle), b.n, 0, static_cast<const T*>(p.a), p.lda);
+    const T alpha = value<T>(p.alpha);
+    const auto work = [=, diagonal = Diagonal(p.diagonal)](T* x, T*) {
+        scale(alpha, Strided<T>{x, a.n, 1});
+        if (equals(alpha, Real<T>(0))) return;  // whatever A holds
+        if constexpr (solves) driver::solve(op, diagonal, a, x);
+        else driver::multiply(op, diagonal, a, x, static_cast<T*>(nullptr));
+    };
+    return on_unit_strides<T>(0, work, b);
+}
+
 template <class T, bool solves> INLINE bool run(const Problem& p)
 {
+    if (has_vector<T, solves>(p)) return run_vector<T, solves>(p);
     const driver::TriangularFactor<T> a{
         Side(p.side), Op(p.operation), Triangle(p.triangle), Diagonal(p.diagonal), static_cast<const T*>(p.a), p.lda};
     return (solves ? driver::trsm<T> : driver::trmm<T>)(a, value<T>(p.alpha), {p.m, p.n, static_cast<T*>(p.b), p.ldb});

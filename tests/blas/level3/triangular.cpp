@@ -60,7 +60,8 @@ TYPED_TEST(Triangular, ProductsAndSolutions)
     int count = 0;
     for (const std::string variant : {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"}) {
         const std::string some = variant[2] == 'U' ? "NC" : "TR";  // large matrices take long
-        for (const auto& [order, others, operations] : {std::tuple(70, 40, std::string("NTRC")), {400, 9, some}, {9, 400, some}}) {
+        for (const auto& [order, others, operations] :
+            {std::tuple(70, 40, std::string("NTRC")), {150, 1, "NTRC"}, {400, 9, some}, {9, 400, some}}) {
             this->expect_exact(variant, operations, order, others, factors[count / 3 % 3], ways[(count + count / 3) % 3]);
             ++count;
         }
