@@ -20,15 +20,15 @@ struct Phases {
 
 Factor phase(double angle, double scale) { return {Wide(scale * std::cos(angle)), Wide(scale * std::sin(angle))}; }
 
-// The frequencies of an axis of length n that becomes m long. All of them: then those above n/2 are the negative ones, and of two
-// the second.
+// The frequencies of an axis of length n that becomes m long. All of them: then those above n/2 are the negative ones, and n/2 itself
+// stands for both signs, whose shifts add up to a cosine where the spectrum doesn't become larger. Of half a spectrum, the transform back
+// to reals takes no more than that.
 void fill_phases(Factor* factors, bool all, i64 n, i64 m, double shift, double scale)
 {
     const double step = 2 * M_PI * shift / double(m);
-    for (i64 k = 0; k < (all ? n : n / 2 + 1); ++k) {
-        const bool negative = 2 * k > n || (all && n == 2 && k == 1);
-        factors[k] = phase(step * double(negative ? k - n : k), 2 * k == n && n < m ? scale / 2 : scale);
-    }
+    for (i64 k = 0; k < (all ? n : n / 2 + 1); ++k)
+        factors[k] = phase(step * double(2 * k > n ? k - n : k), 2 * k == n && n < m ? scale / 2 : scale);
+    if (all && n % 2 == 0 && n == m) factors[n / 2].im = 0;
 }
 
 void place_row(const Cpx* in, Cpx* out, Factor row, const Factor* columns, i64 bins)
@@ -47,10 +47,9 @@ void execute_upsampling_2d(const FftPlan& plan, const Real* in, Real* out)
     Cpx *const small = scratch, *const large = small + n * bins;
     plan.children[0].run(in, small);
     std::fill_n(large, m * large_bins, Cpx{0, 0});
-    for (i64 k = 0; k < n; ++k) {
-        if (2 * k <= n) place_row(small + k * bins, large + k * large_bins, rows[k], columns, bins);
-        if (2 * k > n || (2 * k == n && n < m)) place_row(small + k * bins, large + (m - n + k) * large_bins, rows[k], columns, bins);
-    }
+    const auto place = [&](i64 k, i64 to, Factor row) { place_row(small + k * bins, large + to * large_bins, row, columns, bins); };
+    for (i64 k = 0; k < n; ++k) place(k, 2 * k > n ? m - n + k : k, rows[k]);
+    if (n % 2 == 0 && n < m) place(n / 2, m - n / 2, {rows[n / 2].re, -rows[n / 2].im});
     plan.children[1].run(large, large);
     plan.children[2].run(large, out);
 }

@@ -192,8 +192,7 @@ TYPED_TEST(Reals, RefuseWhatHasNoTransform)
     EXPECT_FALSE(A::plan_many_r2r(1, n + 1, 1, x, nullptr, 1, 0, x, nullptr, 1, 0, nullptr, 0));
 }
 
-// The spectrum of the image by definition, shifted and summed up at every new pixel. Where an axis grows, its last frequency is
-// split between both signs with one phase; along rows only the real part of the sum counts.
+// The spectrum of the image by definition, summed up where the new pixels lie. The last frequency of an even length stands for both signs.
 TYPED_TEST(Reals, ImagesGrow)
 {
     using A = TypeParam;
@@ -214,15 +213,11 @@ TYPED_TEST(Reals, ImagesGrow)
             const Values spectrum = dft(x, {n0, n1}, -1);
             for (int k = 0; k < n0; ++k)
                 for (int j = 0; j <= n1 / 2; ++j) {
-                    const bool split_row = 2 * k == n0 && n0 < m0, split_column = 2 * j == n1 && n1 < m1;
-                    const int row = 2 * k > n0 || (n0 == 2 && k == 1) ? k - n0 : k;
-                    const double count = (j == 0 || 2 * j == m1 ? 1 : 2) * (split_column ? 0.5 : 1) / (double(m0) * m1);
-                    const Value bin = spectrum[k * n1 + j] * count * std::polar(1.0, 2 * M_PI * (row * shift / m0 - j * shift / 2 / m1));
+                    const Value bin = spectrum[k * n1 + j] * (j == 0 || 2 * j == n1 ? 1.0 : 2.0) / (double(m0) * m1);
                     for (int i = 0; i < m0 * m1; ++i) {
-                        const double y = 2 * M_PI * (i / m1) / m0 * k, x = 2 * M_PI * (i % m1) / m1 * j;
-                        const double last = 2 * M_PI * (i / m1) / m0 * (k - n0);  // as a negative frequency
-                        if (split_row) expected[i] += (bin * (std::polar(0.5, y + x) + std::polar(0.5, last + x))).real();
-                        else expected[i] += (bin * std::polar(1.0, (2 * k > n0 ? last : y) + x)).real();
+                        const double y = 2 * M_PI * (i / m1 + shift) / m0, x = 2 * M_PI * (i % m1 - shift / 2) / m1;
+                        const Value turn = 2 * k == n0 ? std::cos(k * y) : std::polar(1.0, (2 * k > n0 ? k - n0 : k) * y);
+                        expected[i] += (bin * turn * std::polar(1.0, j * x)).real();
                     }
                 }
             EXPECT_LE(error(result, expected), 4 * A::accuracy * (1 + std::log2(m0 * m1)));
