@@ -3,8 +3,10 @@
 #ifdef HAS_MEMKIND
 #include <memkind.h>
 #endif
+#include <pthread.h>
 #include <unistd.h>
 
+#include <climits>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -22,10 +24,11 @@ long setting(const char* name)
 // High-bandwidth memory is memkind's, which not every distribution has.
 #ifdef HAS_MEMKIND
 bool has_high_bandwidth() { return memkind_check_available(MEMKIND_HBW_PREFERRED) == 0; }  // else memkind ends the program
-void* allocate_high_bandwidth(u64 bytes)
+void* allocate_high_bandwidth(u64 bytes, bool cleared)
 {
     void* block;
-    return memkind_posix_memalign(MEMKIND_HBW_PREFERRED, &block, 64, bytes) == 0 ? std::memset(block, 0, bytes) : nullptr;
+    if (memkind_posix_memalign(MEMKIND_HBW_PREFERRED, &block, 64, bytes) != 0) return nullptr;
+    return cleared ? std::memset(block, 0, bytes) : block;
 }
 void release_high_bandwidth(void* block) { memkind_free(MEMKIND_HBW_PREFERRED, block); }
 #else
@@ -34,7 +37,7 @@ bool has_high_bandwidth()
     std::fputs("ARX_FFT_USE_HBM has no effect: this library was built without memkind\n", stderr);
     return false;
 }
-void* allocate_high_bandwidth(u64) { return nullptr; }
+void* allocate_high_bandwidth(u64, bool) { return nullptr; }
 void release_high_bandwidth(void*) {}
 #endif
 
@@ -50,11 +53,11 @@ const bool high_bandwidth = [] {
     return false;
 }();
 
-void* allocate_cleared(u64 bytes)
+void* allocate(u64 bytes, bool cleared)
 {
     if constexpr (has_setting)
-        if (high_bandwidth) return allocate_high_bandwidth(bytes);
-    return std::calloc(bytes, 1);
+        if (high_bandwidth) return allocate_high_bandwidth(bytes, cleared);
+    return cleared ? std::calloc(bytes, 1) : std::malloc(bytes);
 }
 
 void release(void* block)
@@ -69,10 +72,10 @@ constexpr u64 overhead = alignment + sizeof(void*);  // room to move the block's
 
 }  // namespace
 
-void* fft_internal_malloc(u64 bytes)
+void* fft_internal_malloc(u64 bytes, bool cleared)
 {
     if (bytes > SIZE_MAX - overhead) return nullptr;
-    void* const allocated = allocate_cleared(bytes + overhead);
+    void* const allocated = allocate(bytes + overhead, cleared);
     if (!allocated) return nullptr;
     const auto block = reinterpret_cast<void**>((reinterpret_cast<u64>(allocated) + overhead) & -alignment);
     block[-1] = allocated;
@@ -91,6 +94,26 @@ bool fft_has_memory(u64 bytes)
 {
     static const u64 all = u64(sysconf(_SC_PHYS_PAGES)) * u64(sysconf(_SC_PAGESIZE));
     return bytes <= all;
+}
+
+constinit thread_local ThreadMemory ThreadMemory::own;
+
+void* ThreadMemory::take_first(u64 bytes)
+{
+    if (start) return nullptr;
+    static const pthread_key_t at_the_end = [] {
+        pthread_key_t key = PTHREAD_KEYS_MAX;  // stays so if there are too many, and then nothing is kept
+        pthread_key_create(&key, [](void* kept) {
+            fft_internal_free(kept);
+            own = {};
+        });
+        return key;
+    }();
+    constexpr u64 kept = 1 << 20;
+    const auto block = static_cast<char*>(fft_internal_malloc(kept, false));
+    if (!block || pthread_setspecific(at_the_end, block) != 0) return fft_internal_free(block), nullptr;
+    start = free = block, end = block + kept;
+    return take(bytes);
 }
 
 }  // namespace VFFT

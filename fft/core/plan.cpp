@@ -106,18 +106,21 @@ bool fft_plan_create_children(FftPlan& plan, int count)
     return true;
 }
 
-// Without memory for a buffer of its own, an execution waits for the plan's. Whoever holds that one never waits for the
-// same plan again, so it comes free.
-Scratch::Scratch(const FftPlan& plan) : plan(plan), memory(plan.work)
+// A long execution takes the plan's own buffer, or another one if somebody else has that. Without memory it waits: whoever holds the plan's
+// buffer never waits for the same plan again, so it comes free.
+void Scratch::take_from_plan()
 {
-    if (!plan.busy.exchange(true, std::memory_order_acquire)) return;
-    memory = fft_internal_malloc(plan.work_bytes);
-    if (memory) return;
-    while (plan.busy.exchange(true, std::memory_order_acquire)) sched_yield();
+    thread = nullptr;
+    const auto is_taken = [this] { return plan.busy.exchange(true, std::memory_order_acquire); };
+    if (is_taken()) {
+        memory = fft_internal_malloc(plan.work_bytes, false);
+        if (memory) return;
+        while (is_taken()) sched_yield();
+    }
     memory = plan.work;
 }
 
-Scratch::~Scratch()
+void Scratch::give_back_to_plan()
 {
     if (memory == plan.work) plan.busy.store(false, std::memory_order_release);
     else fft_internal_free(memory);

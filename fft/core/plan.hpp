@@ -171,17 +171,28 @@ bool fft_plan_children(FftPlan& plan);
 // Offers the problem to one solver only. Its children are planned as always.
 bool plan_with(FftPlan& plan, const char* solver);
 
-// The work buffer during one execution: the plan's own one, or another if somebody else is running the plan right now.
+// The work buffer of one execution; what it holds at first is anybody's. Any number of threads may run the same plan at once.
 class Scratch
 {
 public:
-    explicit Scratch(const FftPlan& plan);
-    ~Scratch();
+    explicit Scratch(const FftPlan& plan) : plan(plan), thread(&ThreadMemory::own), memory(thread->take(plan.work_bytes))
+    {
+        if (!memory) take_from_plan();
+    }
+    ~Scratch()
+    {
+        if (thread) thread->give_back(memory);
+        else give_back_to_plan();
+    }
     Scratch(const Scratch&) = delete;
     template <class T> operator T*() const { return static_cast<T*>(memory); }
 
 private:
+    void take_from_plan();
+    void give_back_to_plan();
+
     const FftPlan& plan;
+    ThreadMemory* thread;  // whose memory it is, or null
     void* memory;
 };
 

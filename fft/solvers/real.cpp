@@ -88,13 +88,13 @@ bool solve_even(FftPlan& plan)
 
 // ---- Odd lengths: a complex transform, half of which is for nothing. Prime ones have a Hartley transform of half the work ----
 
-// The work space holds the complex numbers, zeros that are never overwritten, and room for as many reals.
+// The plan's data are zeros, which pair with the caller's numbers.
 void execute_r2c_odd(const FftPlan& plan, const Real* in, Cpx* out)
 {
     const i64 n = plan.dims[0].n;
     const Scratch scratch(plan);
     Cpx* const z = scratch;
-    pair_samples(in, reals(z + n), z, n);
+    pair_samples(in, &plan.get_data<Real>(), z, n);
     plan.children[0].run(z, z);
     z[0].im = 0;
     copy_1d(z, out, n / 2 + 1, 1, 1);
@@ -102,12 +102,12 @@ void execute_r2c_odd(const FftPlan& plan, const Real* in, Cpx* out)
 
 void execute_c2r_odd(const FftPlan& plan, const Cpx* in, Real* out)
 {
-    const i64 n = plan.dims[0].n, bins = n / 2 + 1;
+    const i64 n = plan.dims[0].n;
     const Scratch scratch(plan);
     Cpx* const z = scratch;
-    pair_bins(in, z + n, z, n);
+    pair_bins(in, &plan.get_data<Cpx>(), z, n);
     plan.children[0].run(z, z);
-    part_samples(z, out, reals(z + n + bins), n);
+    part_samples(z, out, reals(z + n), n);
 }
 
 void execute_r2c_hartley(const FftPlan& plan, const Real* in, Cpx* out)
@@ -127,7 +127,7 @@ void execute_c2r_hartley(const FftPlan& plan, const Cpx* in, Real* out)
 bool solve_odd(FftPlan& plan)
 {
     const i64 n = plan.dims[0].n, bins = n / 2 + 1;
-    if (!plan.create_work((n + 2 * bins) * sizeof(Cpx)) || !fft_plan_create_children(plan, 1)) return false;
+    if (!plan.create_work((n + bins) * sizeof(Cpx)) || !fft_plan_create_children(plan, 1)) return false;
     child(plan, 0).as(Kind::r2r, -1).shape({n, 1, 1}).on(plan.work, plan.work).kinds[0] = R2rKind::dht;
     if (plan_with(plan.children[0], "solve_problem_dht_prime")) {
         if (plan.kind == Kind::r2c) plan.install<execute_r2c_hartley>("execute_1d_r2c_hartley");
@@ -135,7 +135,7 @@ bool solve_odd(FftPlan& plan)
         return true;
     }
     child(plan, 0).as(Kind::c2c, plan.sign);
-    return fft_plan_children(plan);
+    return plan.create_data<Cpx>(bins * sizeof(Cpx)) && fft_plan_children(plan);
 }
 
 // ---- Strides: a dense transform between copies ----

@@ -3,6 +3,7 @@
 #include <memkind.h>
 
 #include <atomic>
+#include <thread>
 
 #include "tests/fft/transforms.hpp"
 
@@ -45,8 +46,11 @@ template <class A> void transform(bool from_memkind)
 
 TEST(HighBandwidthMemory, ServesSingleAndHalfPrecision)
 {
-    transform<fft::Single>(true);
-    transform<fft::Half>(true);
-    transform<fft::Double>(false);
+    std::thread user([] {  // which keeps some of it until it ends
+        transform<fft::Single>(true);
+        transform<fft::Half>(true);
+        transform<fft::Double>(false);
+    });
+    user.join();
     EXPECT_EQ(taken, returned);
 }

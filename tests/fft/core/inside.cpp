@@ -162,15 +162,27 @@ TEST(Memory, MayEndAnywhereInThePlanning)
     }
 }
 
-TEST(Scratch, IsThePlansOwnUntilSomebodyElseTakesIt)
+TEST(Scratch, IsALongPlansOwnUntilSomebodyElseTakesIt)
 {
     FftPlan plan;
-    ASSERT_TRUE(plan.create_work(100));
+    ASSERT_TRUE(plan.create_work(1 << 20));
     for (int repeat = 0; repeat < 2; ++repeat) {
         const Scratch first(plan), second(plan);
         const char *const own = first, *const other = second;
         EXPECT_EQ(own, plan.work);
         EXPECT_TRUE(other && other != own);
+    }
+}
+
+// Threads that run it at once would wait for each other, also within an execution of another plan.
+TEST(Scratch, OfAShortPlanLeavesThePlanAlone)
+{
+    for (const u64 bytes : {100, 500000, 1000000}) {
+        FftPlan around, plan;
+        ASSERT_TRUE(around.create_work(bytes) && plan.create_work(100));
+        const Scratch outer(around), first(plan), second(plan);
+        const char *const one = first, *const other = second;
+        EXPECT_TRUE(one != plan.work && other >= one + 100 && !plan.busy) << "within " << bytes;
     }
 }
 
