@@ -138,7 +138,8 @@ int VFFTGetVersion(VersionRecord *record);
     void PREFIX##execute_split_dft_c2r(const PREFIX##plan plan, REAL *ri, REAL *ii, REAL *out);                                       \
     void PREFIX##destroy_plan(PREFIX##plan plan);                                                                                     \
                                                                                                                                       \
-    /* Plans made after these calls may use so many threads: those of the whole program, or of the calling thread. */                 \
+    /* Plans made after these calls may use so many threads: those of the whole program, or of the calling thread. Take as many as    \
+     * the program's own parallel loops have: a team of another size is made anew, which takes longer than most transforms. */        \
     void PREFIX##plan_with_nthreads(int count);                                                                                       \
     void PREFIX##plan_with_nthreads_local(int count);                                                                                 \
     int PREFIX##init_threads(void);     /* neither this nor */                                                                        \

@@ -1,6 +1,5 @@
 // Parts of a batch, so that several threads can convert it.
 #pragma once
-#include "fft/core/threads.hpp"
 #include "fft/scaled/range.hpp"
 
 namespace VFFT {
@@ -27,14 +26,6 @@ inline Slice cut(const ScaledBatch& batch, int k, int slices)
         slice.batch.piece = first(batch.piece, k + 1) - slice.in;
     }
     return slice;
-}
-
-// Calls step(slice, k) for all slices, each on a thread of its own.
-template <class Step> void each_slice(const ScaledBatch& batch, int slices, Step step)
-{
-    if (slices == 1) return step(Slice{batch}, 0);
-#pragma omp parallel for schedule(static, 1) num_threads(slices) if (!fft_has_lost_threads())
-    for (int k = 0; k < slices; ++k) step(cut(batch, k, slices), k);
 }
 
 }  // namespace VFFT

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "fft/core/move.hpp"
+#include "fft/core/threads.hpp"
 #include "fft/core/together.hpp"
 #include "fft/scaled/slices.hpp"
 
@@ -98,14 +99,17 @@ template <class In, class Out> void execute_scaled(const FftPlan& plan, const In
     }
     const auto from = [=](i64 t) { return Powers{powers.up + t * parts<In>, powers.down + t}; };
     const bool single = s.in.batch.transforms.n == 1;
-    each_slice(s.in.batch, s.slices,
-        [&](const Slice& x, int k) { choose_powers(in + x.in, x.batch, s.length, s.ends, from(single ? k : x.transform)); });
+    const auto each_slice = [&](const ScaledBatch& batch, auto step) {
+        on_threads(s.slices, plan.threads, [&](int k) { step(cut(batch, k, s.slices), k); });
+    };
+    each_slice(
+        s.in.batch, [&](const Slice& x, int k) { choose_powers(in + x.in, x.batch, s.length, s.ends, from(single ? k : x.transform)); });
     if (single)
         for (int k = 1; k < s.slices; ++k) share_smaller<In>(from(0), from(k));
-    each_slice(s.in.batch, s.slices, [&](const Slice& x, int) { narrow(in + x.in, x.batch, from(x.transform), data + x.out); });
+    each_slice(s.in.batch, [&](const Slice& x, int) { narrow(in + x.in, x.batch, from(x.transform), data + x.out); });
     plan.children[0].run(data, result);
     Widened<Out>* const wide = s.out.copied ? reinterpret_cast<Widened<Out>*>(work + s.wide) : out;
-    each_slice(s.out.batch, s.slices, [&](const Slice& x, int) { widen(result + x.in, x.batch, from(x.transform), wide + x.out); });
+    each_slice(s.out.batch, [&](const Slice& x, int) { widen(result + x.in, x.batch, from(x.transform), wide + x.out); });
     if (s.out.copied) copy_nd(wide, out, s.out.loops, s.out.rank);
 }
 

@@ -24,13 +24,11 @@ bool is_worth_it(const Problem& problem, i64 parts)
     return points / parts >= 257 || points >= 1281;
 }
 
-// There may be fewer threads than parts.
 void execute_multithread(const FftPlan& plan, const char* in, char* out)
 {
     const i64 part = plan.get_data<i64>();
     const i64 in_step = part * plan.howmany[0].is * plan.in_bytes(), out_step = part * plan.howmany[0].os * plan.out_bytes();
-#pragma omp parallel for schedule(static, 1) num_threads(plan.child_count) if (!fft_has_lost_threads())
-    for (int i = 0; i < plan.child_count; ++i) plan.children[i].run(in + i * in_step, out + i * out_step);
+    on_threads(plan.child_count, plan.threads, [&](int i) { plan.children[i].run(in + i * in_step, out + i * out_step); });
 }
 
 // A part's array within that of the whole batch, if that is known yet.

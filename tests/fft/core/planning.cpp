@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <ctime>
 
 #include "tests/fft/transforms.hpp"
@@ -80,6 +81,26 @@ TYPED_TEST(Planning, ThreadsDontChangeABit)
             EXPECT_TRUE(values(transform.run(0)) == alone) << transform.n[0] << " with " << several << " threads";
             EXPECT_GT(kit::count_threads(), threads_at_start);
         }
+    }
+    A::plan_with_nthreads(1);
+}
+
+// The runtime ends threads that a smaller team leaves over, and makes new ones for the next that is larger.
+TYPED_TEST(Planning, ThreadsOfAProgramStay)
+{
+    using A = TypeParam;
+    constexpr int threads = 8;
+    const auto team = [] {
+        std::array<pid_t, threads> members;
+#pragma omp parallel for schedule(static, 1) num_threads(threads)
+        for (int i = 0; i < threads; ++i) members[i] = gettid();
+        return members;
+    };
+    A::plan_with_nthreads(threads);
+    const auto before = team();
+    for (const int howmany : {threads * 100, 33, 9}) {
+        Transform<A>{{512}, howmany, howmany, 1, howmany, 1, 512ul * howmany}.run(0);
+        EXPECT_EQ(team(), before) << howmany;
     }
     A::plan_with_nthreads(1);
 }
