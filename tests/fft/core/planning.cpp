@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cfenv>
 #include <ctime>
 
 #include "tests/fft/transforms.hpp"
@@ -38,8 +39,9 @@ template <class A> struct Transform {
     Array<A> run(unsigned flags) const
     {
         Array<A> in(room), out(room);
+        std::feclearexcept(FE_ALL_EXCEPT);
         const auto made = plan(in, out, flags);
-        EXPECT_TRUE(made);
+        EXPECT_TRUE(made && !std::fetestexcept(FE_ALL_EXCEPT));
         if (!made) return out;
         const Values x = some_values(room);
         for (std::size_t i = 0; i < room; ++i) in.set(i, x[i]);
@@ -72,7 +74,7 @@ TYPED_TEST(Planning, ThreadsDontChangeABit)
     const Transform<A> transforms[] = {{{100}, 100, 1, 100, 1, 100, 10000}, {{512}, 33, 33, 1, 33, 1, 512 * 33},
         {{512}, 9, 9, 1, 9, 1, 512 * 9}, {{1000}, 70, 70, 1, 1, 1000, 70000}, {{1000}, 70, 1, 1000, 70, 1, 70000},
         {{60, 50}, 1, 1, 1, 1, 1, 3000}, {{105}, 21, 1, 105, 1, 53, 2205, -2}, {{30, 18}, 5, 5, 1, 5, 1, 2700, -3},
-        {{512}, 39, 39, 1, 39, 1, 512 * 39, -2}, {{100}, 51, 51, 1, 51, 1, 5100, ARX_FFT_REDFT10}, {{150000}, 1, 1, 0, 1, 0, 150000}};
+        {{512}, 39, 39, 1, 39, 1, 512 * 39, -2}, {{100}, 51, 51, 1, 51, 1, 5100, ARX_FFT_RODFT00}, {{150000}, 1, 1, 0, 1, 0, 150000}};
     for (const Transform<A>& transform : transforms) {
         A::plan_with_nthreads(1);
         const Values alone = values(transform.run(0));
