@@ -120,16 +120,14 @@ void execute_transform(const FftPlan& node, const FftMpiPlan& plan, Real* input,
     exchange(plan, plan.t3_method, plan.t3, arrays[at.t3[0]], arrays[at.t3[1]]);
 }
 
-// The method has to suit this call, which may be in place when the plan was not, or the other way round.
+// The second method is for calls that are in place when the plan isn't, or the other way round.
 void execute_transpose(const FftPlan& node, const FftMpiPlan& plan, Real* input, Real* output)
 {
     const bool in_place = input == output;
-    if (!in_place) {
-        const Method method = plan.flags & preserve_input ? Method::by_chunks : Method::by_blocks;
-        return exchange(plan, node.in_place() ? mpi_set_transpose_method(method, true) : plan.t1_method, plan.t1, input, output);
-    }
+    const FftTransposeMethod& method = in_place == node.in_place() ? plan.t1_method : plan.t2_method;
+    if (!in_place) return exchange(plan, method, plan.t1, input, output);
     const StepBuffer work(plan.comm, plan.buffer_count);
-    exchange(plan, node.in_place() ? plan.t1_method : mpi_set_transpose_method(Method::by_blocks_back, true), plan.t1, input, work);
+    exchange(plan, method, plan.t1, input, work);
 }
 
 }  // namespace

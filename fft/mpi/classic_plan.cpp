@@ -68,6 +68,12 @@ MethodRule choose_for_transpose(const Situation& s, bool in_place, bool preserve
     return {0, s.has_levels() && s.pair <= (one ? 1025 : 8193) ? by_levels : by_blocks_back, one};
 }
 
+// For calls that are in place when the plan isn't, or the other way round.
+MethodRule choose_for_other_calls(bool in_place, bool preserve)
+{
+    return {0, in_place ? by_blocks_back : preserve ? by_chunks : by_blocks, true};
+}
+
 // On how many machines the processes run; the same value on all of them.
 int mpi_count_nodes(MPI_Comm comm)
 {
@@ -185,13 +191,12 @@ FftPlan* finish(const Prepared& p, MPI_Comm comm, bool here)
     return nullptr;
 }
 
-// Blocks that are too long for a message go row by row. Others do only if their rows aren't short: an array of 262144 x 4 would be as many
-// messages.
+// Blocks that are too long for a message go row by row. Others do only if their rows have 4 KB: to copy shorter ones takes less time than
+// so many messages, 262144 for an array of 262144 x 4.
 void install(FftTransposeMethod& installed, MethodRule rule, Method method, const FftTransposeArgs& t, int processes, bool& fits)
 {
-    constexpr i64 short_row = 1024 / sizeof(Real);
     const auto longest = [&](bool row_by_row) { return mpi_longest_message(method, t, processes, row_by_row); };
-    const bool has_short_rows = longest(true) < short_row;
+    const bool has_short_rows = longest(true) < i64(4096 / sizeof(Real));
     if (method == by_rows && has_short_rows) method = by_chunks;
     const bool row_by_row = (rule.row_by_row && !has_short_rows) || longest(false) > largest_message;
     installed = mpi_set_transpose_method(method, row_by_row);
@@ -357,9 +362,11 @@ FftPlan* mpi_plan_build_transpose(const ClassicRequest& r, bool is_valid)
     set_levels(p, P, me, {reals / P, 0, nodes});
     const bool has_blocks = r.block > 0 || r.tblock > 0;
     const Situation situation = {2, P, nodes, reals * i64(sizeof(Real)) / (i64(P) * P), p.plan->t1.tile, has_blocks};
-    const MethodRule rule = choose_for_transpose(situation, r.in == r.out, r.flags & preserve_input);
-    bool fits = p.plan->t1.rows * p.plan->t1.elem <= largest_message;  // for calls that need another method than this one
+    const bool in_place = r.in == r.out, preserve = r.flags & preserve_input;
+    const MethodRule rule = choose_for_transpose(situation, in_place, preserve), other = choose_for_other_calls(!in_place, preserve);
+    bool fits = true;
     install(p.plan->t1_method, rule, rule.method, p.plan->t1, P, fits);
+    install(p.plan->t2_method, other, other.method, p.plan->t1, P, fits);
     return finish(p, comm, fits);
 }
 
