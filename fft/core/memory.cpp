@@ -100,7 +100,7 @@ constinit thread_local ThreadMemory ThreadMemory::own;
 
 void* ThreadMemory::take_first(u64 bytes)
 {
-    if (start) return nullptr;
+    if (end) return nullptr;
     static const pthread_key_t at_the_end = [] {
         pthread_key_t key = PTHREAD_KEYS_MAX;  // stays so if there are too many, and then nothing is kept
         pthread_key_create(&key, [](void* kept) {
@@ -112,7 +112,7 @@ void* ThreadMemory::take_first(u64 bytes)
     constexpr u64 kept = 1 << 20;
     const auto block = static_cast<char*>(fft_internal_malloc(kept, false));
     if (!block || pthread_setspecific(at_the_end, block) != 0) return fft_internal_free(block), nullptr;
-    start = free = block, end = block + kept;
+    free = block, end = block + kept;
     return take(bytes);
 }
 

@@ -34,7 +34,7 @@ public:
 private:
     void* take_first(u64 bytes);  // null, unless nothing was taken before
 
-    char *start = nullptr, *free = nullptr, *end = nullptr;
+    char *free = nullptr, *end = nullptr;
 };
 
 }  // namespace VFFT
