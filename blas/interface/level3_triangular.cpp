@@ -42,37 +42,37 @@ template <class T, bool solves> INLINE bool is_logged_as_small(const Problem& p)
 }
 
 // Whether B is a single column, or a row beside A, and worth being treated as a vector: blocks of A that are packed would be used only
-// once. Where the elements of B become sums over columns of A, that pays from an order of about 128 on. Only real systems in double
-// precision have faster sums.
-template <class T, bool solves> INLINE bool has_vector(const Problem& p)
+// once. Where its elements become sums over columns of A, that pays from an order of about 128 on. Only real systems in double precision
+// have faster sums.
+template <class T, bool solves> INLINE bool is_vector(const driver::TriangularFactor<T>& a, const driver::Block<T>& b)
 {
-    const bool left = Side(p.side) == Side::left, sums = transposed(Op(p.operation)) == left;
-    const int64_t order = left ? p.m : p.n, vectors = left ? p.n : p.m;
+    const bool left = a.side == Side::left, sums = transposed(a.op) == left;
+    const int64_t order = left ? b.m : b.n, vectors = left ? b.n : b.m;
     return vectors == 1 && (!sums || order > 128 || (solves && std::is_same_v<T, double>));
 }
 
-template <class T, bool solves> [[gnu::noinline]] bool run_vector(const Problem& p)
+template <class T, bool solves> [[gnu::noinline]] bool run_vector(const driver::TriangularFactor<T>& a, T alpha, const driver::Block<T>& b)
 {
-    const bool row = Side(p.side) == Side::right;  // the column of B^T = op(A)^T B^T
-    const Op op = Op(row ? flipped(p.operation) : p.operation);
-    const Strided<T> b{static_cast<T*>(p.b), row ? p.n : p.m, row ? p.ldb : 1};
-    const auto a = driver::columns(driver::Storage::full, Triangle(p.triangle), b.n, 0, static_cast<const T*>(p.a), p.lda);
-    const T alpha = value<T>(p.alpha);
-    const auto work = [=, diagonal = Diagonal(p.diagonal)](T* x, T*) {
-        scale(alpha, Strided<T>{x, a.n, 1});
+    const bool row = a.side == Side::right;  // a column of B^T = op(A)^T B^T
+    const Op op = Op(row ? flipped(int(a.op)) : int(a.op));
+    const Strided<T> vector{b.first, row ? b.n : b.m, row ? b.ld : 1};
+    const auto columns = driver::columns(driver::Storage::full, a.triangle, vector.n, 0, a.a, a.lda);
+    const auto work = [=, diagonal = a.diagonal](T* x, T*) {
+        scale(alpha, Strided<T>{x, columns.n, 1});
         if (equals(alpha, Real<T>(0))) return;  // whatever A holds
-        if constexpr (solves) driver::solve(op, diagonal, a, x);
-        else driver::multiply(op, diagonal, a, x, static_cast<T*>(nullptr));
+        if constexpr (solves) driver::solve(op, diagonal, columns, x);
+        else driver::multiply(op, diagonal, columns, x, static_cast<T*>(nullptr));
     };
-    return on_unit_strides<T>(0, work, b);
+    return on_unit_strides<T>(0, work, vector);
 }
 
 template <class T, bool solves> INLINE bool run(const Problem& p)
 {
-    if (has_vector<T, solves>(p)) return run_vector<T, solves>(p);
     const driver::TriangularFactor<T> a{
         Side(p.side), Op(p.operation), Triangle(p.triangle), Diagonal(p.diagonal), static_cast<const T*>(p.a), p.lda};
-    return (solves ? driver::trsm<T> : driver::trmm<T>)(a, value<T>(p.alpha), {p.m, p.n, static_cast<T*>(p.b), p.ldb});
+    const driver::Block<T> b{p.m, p.n, static_cast<T*>(p.b), p.ldb};
+    const auto way = is_vector<T, solves>(a, b) ? run_vector<T, solves> : solves ? driver::trsm<T> : driver::trmm<T>;
+    return way(a, value<T>(p.alpha), b);
 }
 
 template <class T, bool solves> INLINE void triangular(const char* entry, CBLAS_LAYOUT layout, Problem p)
