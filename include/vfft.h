@@ -8,7 +8,7 @@
  * no rows, and for strides below 1.
  *
  * One thread computes unless plan_with_nthreads is called. Any number of threads may make plans at once, and execute the same plan on
- * arrays of their own, unless it is a distributed one.
+ * arrays of their own, unless it is a distributed one. Each keeps 1 MB of work memory until it ends.
  *
  * The names below begin with arx_fft_ in double, arx_fftf_ in single and arx_ffth_ in half precision. Errors are those of a few
  * roundings, whatever the length. Single precision takes about half the time of double, half precision a third; but its spectra

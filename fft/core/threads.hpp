@@ -12,7 +12,7 @@ u64 fft_thread_count();  // for the plans that this thread makes from now on
 bool fft_has_lost_threads();
 
 // Calls step(k) for every part, each on a thread of its own as long as there are any. The team has all threads that the plan may use,
-// however few of them have work: the runtime ends those that a smaller one leaves over, and makes them anew for the next.
+// however few of them have work: the runtime ends those that a smaller one leaves over, and makes them anew for the next larger one.
 template <class Step> void on_threads(int parts, u64 threads, Step step)
 {
     if (parts == 1) return step(0);

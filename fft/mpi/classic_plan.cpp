@@ -24,11 +24,11 @@ struct MethodRule {
 using enum Method;
 constexpr MethodRule rules_1d[] = {{83888, by_chunks, true}, {52431, by_blocks_back, false}, {20974, by_chunks, true},
     {13109, by_blocks_back, false}, {3279, by_levels, true, true}, {2623, by_chunks, true}, {1640, by_blocks_back, false},
-    {657, by_blocks, false}, {412, by_blocks_back, false}, {0, by_levels, true, true}, {0, by_rows, true}};
+    {657, by_blocks, false}, {412, by_blocks_back, false}, {0, by_levels, true, true}, {0, by_chunks, true}};
 constexpr MethodRule rules_2d[] = {{2359296, by_rows, true}, {10488, by_blocks_back, false}, {2623, by_levels, true, true},
     {578, by_blocks_back, false}, {0, by_chunks, true}};
 constexpr MethodRule rules_3d[] = {
-    {2684357, by_rows, true}, {10242, by_chunks, true}, {4322, by_levels, true, true}, {1282, by_blocks, true}, {0, by_chunks, true}};
+    {2684357, by_rows, true}, {10242, by_chunks, true}, {4322, by_levels, true, true}, {1282, by_blocks, false}, {0, by_chunks, true}};
 
 struct Situation {
     int rank, processes, nodes;
@@ -192,7 +192,7 @@ FftPlan* finish(const Prepared& p, MPI_Comm comm, bool here)
 }
 
 // Blocks that are too long for a message go row by row. Others do only if their rows have 4 KB: to copy shorter ones takes less time than
-// so many messages, 262144 for an array of 262144 x 4.
+// to send them one by one, and of a long, narrow array there are as many as it is long.
 void install(FftTransposeMethod& installed, MethodRule rule, Method method, const FftTransposeArgs& t, int processes, bool& fits)
 {
     const auto longest = [&](bool row_by_row) { return mpi_longest_message(method, t, processes, row_by_row); };

@@ -88,7 +88,7 @@ bool solve_even(FftPlan& plan)
 
 // ---- Odd lengths: a complex transform, half of which is for nothing. Prime ones have a Hartley transform of half the work ----
 
-// The plan's data are zeros, which pair with the caller's numbers.
+// The plan's data are zeros, with which the caller's numbers are paired.
 void execute_r2c_odd(const FftPlan& plan, const Real* in, Cpx* out)
 {
     const i64 n = plan.dims[0].n;
