@@ -70,6 +70,13 @@ void release(void* block)
 constexpr u64 alignment = 64;
 constexpr u64 overhead = alignment + sizeof(void*);  // room to move the block's start and to note where it was allocated
 
+// Ends what a thread keeps. There may be too many keys: this one then stays as it is, and no thread keeps anything.
+constinit pthread_key_t at_the_end = PTHREAD_KEYS_MAX;
+const int made = pthread_key_create(&at_the_end, [](void* kept) {
+    fft_internal_free(kept);
+    ThreadMemory::own = {};
+});
+
 }  // namespace
 
 void* fft_internal_malloc(u64 bytes, bool cleared)
@@ -101,14 +108,6 @@ constinit thread_local ThreadMemory ThreadMemory::own;
 void* ThreadMemory::take_first(u64 bytes)
 {
     if (end) return nullptr;
-    static const pthread_key_t at_the_end = [] {
-        pthread_key_t key = PTHREAD_KEYS_MAX;  // stays so if there are too many, and then nothing is kept
-        pthread_key_create(&key, [](void* kept) {
-            fft_internal_free(kept);
-            own = {};
-        });
-        return key;
-    }();
     constexpr u64 kept = 1 << 20;
     const auto block = static_cast<char*>(fft_internal_malloc(kept, false));
     if (!block || pthread_setspecific(at_the_end, block) != 0) return fft_internal_free(block), nullptr;
