@@ -2,6 +2,7 @@
  * libraries themselves. */
 #include <stdio.h>
 
+#include "arx_rt.h"
 #include "vblas.h"
 #include "vfft.h"
 

@@ -1,4 +1,8 @@
-// The installed entry library in front of the real ones: a call of each family, whose operands are 3 and 4 in any type of number.
+// The installed entry library in front of the real ones: a call of each family, with 3 and 4 in any type of number, and all names.
+#include <dlfcn.h>
+
+#include "dispatch/loader.hpp"
+#include "dispatch/registry.hpp"
 #include "include/vblas.h"
 #include "include/vfft.h"
 #include "tests/kit/kit.hpp"
@@ -65,4 +69,27 @@ TEST(Families, each_computes_in_its_library)
         {CALL(__fp16, transform_halves(c)), 12},
     };
     for (const auto& [text, call, expected] : cases) EXPECT_EQ(call(), expected) << text;
+}
+
+TEST(Families, know_all_their_routines_by_name)
+{
+    constexpr struct {
+        const char* routine;
+        int row;
+        void* (*library)();
+    } words[] = {
+#define FAMILY(cache, slots, row, column, message) {nullptr, row, [] { return g_dlHandleInfoList[row][column]; }},
+#define AT(slot)
+#define ENTRY(name, kind) {#name, 0, nullptr},
+#include "dispatch/entries.def"
+    };
+    const int transforms = getMathLibType("VFFT"), blas = getMathLibType("VBLAS");
+    std::string unknown;
+    auto family = words[0];
+    for (const auto& word : words) {
+        if (!word.routine) family = word;
+        else if ((family.row == transforms || family.row == blas) && !(family.library() && dlsym(family.library(), word.routine)))
+            unknown += word.routine + std::string(" ");
+    }
+    EXPECT_EQ(unknown, "BlasGetNumThreads_ BlasGetNumThreadsLocal_ ");  // the BLAS has these two for C only
 }

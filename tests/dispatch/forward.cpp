@@ -141,7 +141,14 @@ TEST(Forward, each_family_asks_its_own_library)
         {"LAPACKE_zupmtr", "g_lapackePointers", 1010, 2, 2}, {"pdsyev_", "g_scalapackPointers", 29, 2, 3},
         {"Xerbla", "g_vservicePointers", 29, 4, 0}, {"ArxDssSpdInitDI", "g_vsolverDssPointers", 0, 3, 0},
         {"VSOLVERGetVersion", "g_vscasolverPointers", 0, 3, 0}, {"VSCASOLVERGetVersion", "g_vsolverPointers", 0, 3, 1},
-        {"arx_sparse_dcsradd", "g_vspblasPointers", 65, 1, 0}};
+        {"arx_sparse_dcsradd", "g_vspblasPointers", 65, 1, 0}, {"arx_init_filter", "g_vcvPointers", 0, 5, 0},
+        {"conv1d_fp32", "g_vconvPointers", 0, 5, 0}, {"csyr_", "g_lapackcPointers", 0, 2, 2},
+        {"LAPACKE_cgb_trans", "g_lapackutilsPointers", 0, 2, 2}, {"clalsa_", "g_lapackefPointers", 0, 2, 2},
+        {"blacs_abort_", "g_vblacsPointers", 0, 2, 3}, {"BI_Arecv", "g_blacsPointers", 0, 2, 3},
+        {"Cblacs_pinfo", "g_pbblacsPointers", 0, 2, 3}, {"bdlaapp_", "g_scalapackfPointers", 0, 2, 3},
+        {"pb_topget_", "g_vscalapackPointers", 0, 2, 3}, {"ArxIssCgInitSI", "g_vsolverIssPointers", 0, 3, 0},
+        {"ArxScadssSpdInitSI", "g_vscasolverDssPointers", 0, 3, 1}, {"ArxScaissCgInitStripesSI", "g_vscasolverIssPointers", 0, 3, 1},
+        {"arx_vsl_runif", "g_vvslPointers", 0, 10, 0}};
     Libraries libraries;
     for (const auto& [name, cache, slot, row, column] : cases) {
         libraries.clear();

@@ -35,5 +35,6 @@ int main()
             Dl_info library;
             if (symbol && dladdr(symbol, &library)) std::printf("%d %d %s\n", row, column, below_home(library.dli_fname));
         }
-    if (arx_float_interp2d_bilinear) std::printf("%s\n", static_cast<const char*>(arx_float_interp2d_bilinear));
+    for (const void* const kind : {arx_float_interp2d_bilinear, arx_float_interp2d_bicubic})
+        if (kind) std::printf("%s\n", static_cast<const char*>(kind));
 }

@@ -41,6 +41,7 @@ TEST(Registry, look_ups)
     }
     for (int i = 0; i < known_libraries; ++i) EXPECT_EQ(GetLibIndex(mathLibs[i].libName), i);
     EXPECT_EQ(GetLibIndex("libm.so"), -1);
+    EXPECT_FALSE(getExternSymbol(nullptr, "dgemm_"));
 }
 
 TEST(Registry, processors)
@@ -48,8 +49,13 @@ TEST(Registry, processors)
     const struct {
         std::uint64_t identification;
         int type;
-    } cases[] = {{0x414fd0c1, 0}, {0x461f0010, 3}, {0x411fd400, 1}, {0x410fd490, 2}, {0x410fd4f0, 4}, {0x481fd400, 0}, {0x000f0510, 0}};
-    for (const auto& [identification, type] : cases) EXPECT_EQ(processor_type(identification), type) << std::hex << identification;
+        const char* directory;
+    } cases[] = {{0x414fd0c1, 0, "neon"}, {0x461f0010, 3, "sve512"}, {0x411fd400, 1, "sve"}, {0x410fd490, 2, "sve"}, {0x410fd4f0, 4, "sve"},
+        {0x481fd400, 0, "neon"}, {0x000f0510, 0, "neon"}};
+    for (const auto& [identification, type, directory] : cases) {
+        EXPECT_EQ(processor_type(identification), type) << std::hex << identification;
+        EXPECT_STREQ(g_arxPathTbl[type], directory);
+    }
 }
 
 // As while a package is updated: the last directories go before the search comes to them.

@@ -1,11 +1,14 @@
-// A library with every routine that the entry library forwards to. Each one passes its name on to arrived().
+// A library with every routine that the entry library forwards to. Each one passes its name on to arrived(). Who looks it up is told its
+// address by a function, which changes all registers that may carry arguments.
     .macro  routine name
     .globl  \name
-    .type   \name, %function
+    .type   \name, %gnu_indirect_function
 \name:
-    adr     x9, 1f
+    adr     x0, 1f
+    b       change_registers
+1:  adr     x9, 2f
     b       remember
-1:  .asciz  "\name"
+2:  .asciz  "\name"
     .balign 4
     .endm
 
@@ -15,6 +18,15 @@
 
     .text
 #include "dispatch/entries.def"
+
+change_registers:
+    .irp    i, 0, 1, 2, 3, 4, 5, 6, 7
+    mvni    v\i\().4s, #0
+    .endr
+    .irp    i, 1, 2, 3, 4, 5, 6, 7, 8
+    mov     x\i, #0
+    .endr
+    ret
 
 remember:
     adrp    x10, called_routine

@@ -11,13 +11,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// An entry library with other libraries beside it.
+// An entry library with other libraries beside it, in a folder with a long name.
 class Installation
 {
 public:
     explicit Installation(const std::vector<std::string>& libraries)
     {
-        std::string name = (fs::temp_directory_path() / "arxXXXXXX").string();
+        std::string name = (fs::temp_directory_path() / (std::string(200, 'a') + "XXXXXX")).string();
         home = mkdtemp(name.data());
         for (const char* directory : {"noarch", "neon", "sve", "sve512", "matrix"}) fs::create_directory(home / directory);
         fs::create_symlink(fs::canonical(kit::beside("../../dispatch/libarx_rt.so.1")), home / "libarx_rt.so.1");
@@ -55,6 +55,8 @@ TEST(Start, the_setting_selects_among_the_builds_of_one_library)
 {
     const Installation installation(
         {"noarch/single/libvblas.so", "noarch/multi/libvblas.so", "noarch/single/libvspblas.so", "noarch/libvvsl.so.1"});
+    fs::rename(installation.home / "noarch", installation.home / "elsewhere");
+    fs::create_directory_symlink("elsewhere", installation.home / "noarch");
     const auto plain = installation.start();
     EXPECT_EQ(opened(plain), "1 0 noarch/single/libvspblas.so\n8 0 noarch/multi/libvblas.so\n");
     EXPECT_FALSE(says(plain, "errno"));
@@ -66,6 +68,8 @@ TEST(Start, the_linear_algebra_libraries_come_as_a_pair)
     const std::vector<std::string> libraries = {
         "noarch/libvlapack.so", "noarch/libvlapack_full.so", "noarch/libvsolver.so", "noarch/libves.so"};
     EXPECT_EQ(opened(Installation(libraries).start()), "");
+    EXPECT_EQ(opened(Installation({"noarch/libvlapack_full.so", "noarch/libvscalapack_full.so"}).start()),
+        "2 2 noarch/libvlapack_full.so\n2 3 noarch/libvscalapack_full.so\n");
     auto pair = libraries;
     pair.push_back("noarch/deep/down/libvscalapack_full.so");
     EXPECT_EQ(opened(Installation(pair).start()),
@@ -78,15 +82,18 @@ TEST(Start, settings_of_transforms_and_interpolation_are_exact_words)
     const auto plain = installation.start({"ARX_FFT_TYPE=MPI"}), mpi = installation.start({"ARX_FFT_TYPE=mpi", "ARX_IPL_TYPE=omp"});
     EXPECT_TRUE(says(plain, "g_vfftCustomizedType 0\ng_vfftfCustomizedType 2\ng_vffthCustomizedType 4\ng_viplCustomizedType 1\n"));
     EXPECT_TRUE(says(mpi, "g_vfftCustomizedType 1\ng_vfftfCustomizedType 3\ng_vffthCustomizedType 5\ng_viplCustomizedType 0\n"));
-    EXPECT_TRUE(says(plain, "bilinear\n"));
+    EXPECT_TRUE(says(plain, "bilinear\nbicubic\n"));
     EXPECT_FALSE(says(mpi, "bilinear\n"));
 }
 
 TEST(Start, the_processor_selects_a_directory)
 {
     if (!EMULATED) GTEST_SKIP() << "this machine has one processor";
-    const Installation installation({"neon/libvvsl.so", "sve/libvvsl.so", "sve512/libvvsl.so", "matrix/libvnpy.so"});
+    const Installation installation({"noarch/libvvsl.so", "neon/libvvsl.so", "sve/libvvsl.so", "sve512/libvvsl.so", "matrix/libvnpy.so"});
+    const std::string neoverse_n2 = "QEMU_CPU=max,midr=0x410fd490";
     EXPECT_EQ(opened(installation.start({"QEMU_CPU=neoverse-n1"})), "10 0 neon/libvvsl.so\n");
+    EXPECT_EQ(opened(installation.start({neoverse_n2})), "10 0 sve/libvvsl.so\n");
+    EXPECT_EQ(opened(installation.start({neoverse_n2 + ",sve=off"})), "10 0 neon/libvvsl.so\n");
     EXPECT_EQ(opened(installation.start({"QEMU_CPU=a64fx"})), "9 0 matrix/libvnpy.so\n10 0 sve512/libvvsl.so\n");
 }
 
@@ -113,7 +120,7 @@ TEST(Start, what_cannot_be_opened)
 TEST(Start, a_file_that_cannot_be_examined_is_no_obstacle)
 {
     std::string deep = "noarch";
-    while (deep.size() < 3900) deep += "/" + std::string(100, 'd');
+    while (deep.size() < 3700) deep += "/" + std::string(100, 'd');
     const Installation installation({"noarch/multi/libvblas.so"});
     fs::create_directories(installation.home / deep);
     const int directory = open((installation.home / deep).c_str(), O_PATH),

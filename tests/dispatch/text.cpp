@@ -35,6 +35,11 @@ template <class... Arguments> Result print(std::size_t capacity, std::size_t cou
 
 template <class... Arguments> Result print(const char* format, Arguments... arguments) { return print(64, 64, format, arguments...); }
 
+template <class... Arguments> Result print_truncated(std::size_t capacity, const char* format, Arguments... arguments)
+{
+    return in_buffer(8, "old", [&](char* buffer) { return snprintf_truncated_s(buffer, capacity, format, arguments...); });
+}
+
 Result ok(const std::string& text) { return {int(text.size()), text}; }
 const Result wrong = {-1, ""};
 
@@ -43,10 +48,14 @@ const Result wrong = {-1, ""};
 TEST(Text, copy)
 {
     const auto copy = [](std::size_t capacity, const char* source) {
-        return in_buffer(8, "old", [&](char* buffer) { return strcpy_s(buffer, capacity, source); });
+        const auto error = in_buffer(8, "old", [&](char* buffer) { return strcpy_error(buffer, capacity, source); });
+        const auto result = in_buffer(8, "old", [&](char* buffer) { return strcpy_s(buffer, capacity, source); });
+        EXPECT_EQ(error, (Result{result.code, result.code ? result.text : "old"}));
+        return result;
     };
     EXPECT_EQ(copy(4, "abc"), (Result{0, "abc"}));
     EXPECT_EQ(copy(3, "abc"), (Result{162, ""}));
+    EXPECT_EQ(copy(INT_MAX, "abc"), (Result{0, "abc"}));
     EXPECT_EQ(copy(0, "abc"), (Result{34, "old"}));
     EXPECT_EQ(copy(too_large, "abc"), (Result{34, "old"}));
     EXPECT_EQ(copy(8, nullptr), (Result{150, ""}));
@@ -55,6 +64,7 @@ TEST(Text, copy)
     EXPECT_EQ(in_buffer(8, "abc", [](char* b) { return strcpy_s(b, 8, b + 1); }), (Result{182, ""}));
     EXPECT_EQ(in_buffer(8, "abc", [](char* b) { return strcpy_s(b + 3, 5, b); }), (Result{182, "abc"}));
     EXPECT_EQ(in_buffer(8, "abc", [](char* b) { return strcpy_s(b + 4, 4, b); }), (Result{0, "abc"}));
+    EXPECT_EQ(in_buffer(8, "abcde", [](char* b) { return strcpy_s(b, 8, b + 3); }), (Result{0, "de"}));
 }
 
 TEST(Text, append)
@@ -63,14 +73,18 @@ TEST(Text, append)
         return in_buffer(8, before, [&](char* buffer) { return strcat_s(buffer, capacity, source); });
     };
     EXPECT_EQ(append(5, "ab", "cd"), (Result{0, "abcd"}));
-    EXPECT_EQ(append(4, "ab", "cd"), (Result{162, ""}));
+    EXPECT_EQ(append(3, "ab", "cd"), (Result{162, ""}));
     EXPECT_EQ(append(2, "ab", "cd"), (Result{150, ""}));
     EXPECT_EQ(append(0, "ab", "cd"), (Result{34, "ab"}));
+    EXPECT_EQ(append(too_large, "ab", "cd"), (Result{34, "ab"}));
     EXPECT_EQ(append(8, "ab", nullptr), (Result{150, ""}));
+    EXPECT_EQ(strcat_s(nullptr, 8, "cd"), 22);
     EXPECT_EQ(in_buffer(8, "ab", [](char* b) { return strcat_s(b, 8, b); }), (Result{162, ""}));
     EXPECT_EQ(in_buffer(8, "ab", [](char* b) { return strcat_s(b, 2, b); }), (Result{150, ""}));
     EXPECT_EQ(in_buffer(8, "abcd", [](char* b) { return strcat_s(b, 8, b + 2); }), (Result{182, ""}));
     EXPECT_EQ(in_buffer(8, "abcd", [](char* b) { return strcat_s(b, 2, b + 2); }), (Result{150, ""}));
+    EXPECT_EQ(in_buffer(8, "abcd", [](char* b) { return strcat_s(b + 2, 6, b); }), (Result{182, "ab"}));
+    EXPECT_EQ(in_buffer(8, "a c", [](char* b) { return b[1] = 0, strcat_s(b, 8, b + 2); }), (Result{182, ""}));
 }
 
 TEST(Text, copy_and_append_paths)
@@ -91,28 +105,28 @@ TEST(Text, copy_and_append_paths)
 
 TEST(Text, print_in_too_little_room)
 {
-    const auto truncated = [](std::size_t capacity, const char* format) {
-        return in_buffer(8, "old", [&](char* buffer) { return snprintf_truncated_s(buffer, capacity, format, "12345678"); });
-    };
+    EXPECT_EQ(print(1, 1, "%s", ""), ok(""));
     EXPECT_EQ(print(10, 5, "%s", "12345678"), (Result{-1, "12345"}));
     EXPECT_EQ(print(5, 10, "%s", "12345678"), wrong);
     EXPECT_EQ(print(9, 8, "%s", "12345678"), ok("12345678"));
+    EXPECT_EQ(print(9, 8, "%s", "123456789"), (Result{-1, "12345678"}));
     EXPECT_EQ(print(8, 8, "%s", "12345678"), wrong);
     EXPECT_EQ(print(8, 4, "%f", 1.5), (Result{-1, "1.50"}));
-    EXPECT_EQ(print(9, 9, "%f", 1.5), ok("1.500000"));
+    EXPECT_EQ(print(9, INT_MAX - 1, "%f", 1.5), ok("1.500000"));
     EXPECT_EQ(print(8, 8, "%f", 1.5), wrong);
     EXPECT_EQ(print(8, INT_MAX, "%s", "1"), wrong);
-    EXPECT_EQ(truncated(5, "%s"), (Result{4, "1234"}));
-    EXPECT_EQ(truncated(5, "%s%"), (Result{4, "1234"}));
-    EXPECT_EQ(truncated(8, "1%"), wrong);
-    EXPECT_EQ(truncated(8, nullptr), wrong);
-    EXPECT_EQ(truncated(0, "%s"), (Result{-1, "old"}));
+    EXPECT_EQ(print_truncated(5, "%s", "12345678"), (Result{4, "1234"}));
+    EXPECT_EQ(print_truncated(5, "%s%", "12345678"), (Result{4, "1234"}));
+    EXPECT_EQ(print_truncated(8, nullptr), wrong);
+    EXPECT_EQ(print_truncated(0, "%s", "12345678"), (Result{-1, "old"}));
+    EXPECT_EQ(snprintf_s(nullptr, 8, 8, "1"), -1);
+    EXPECT_EQ(snprintf_truncated_s(nullptr, 8, "1"), -1);
 }
 
 TEST(Text, integers)
 {
     EXPECT_EQ(print("%05d|%5-d|%-5d|%.3d|%*d", -42, 42, 42, 7, -6, 1), ok("-0042|42   |42   |007|1     "));
-    EXPECT_EQ(print("%.0d|%.0o|%#.0o|%+.2d|% d|%08.3d", 0, 0, 0, 5, 5, 5), ok("||0|+05| 5|     005"));
+    EXPECT_EQ(print("%.0d|%.*d|%.0o|%#.0o|%+.2d|% d|%08.3d", 0, -1, 0, 0, 0, 5, 5, 5), ok("|0||0|+05| 5|     005"));
     EXPECT_EQ(print("%#o|%#x|%#x|%#X|%#06x|%u", 8, 0, 255, 255, 255, -1), ok("010|0|0xff|0XFF|0x00ff|4294967295"));
     EXPECT_EQ(print("%hhd|%hu|%hhu|%I32d|%d", 200, 65537, 511, -1, INT_MIN), ok("-56|1|255|-1|-2147483648"));
     for (const char* format : {"%I64d", "%lld", "%ld", "%zd", "%jd", "%td", "%Ld", "%qd", "%Id"})
@@ -121,13 +135,32 @@ TEST(Text, integers)
     EXPECT_EQ(print(600, 600, "%.600d", 1).code, 512);
 }
 
+TEST(Text, numbers_look_as_the_C_library_prints_them)
+{
+    const auto compare = [](const std::string& format, auto value) {
+        char expected[64];
+        std::snprintf(expected, sizeof expected, format.c_str(), value);
+        EXPECT_EQ(print(format.c_str(), value), ok(expected)) << format;
+    };
+    for (const std::string flags : {"%", "%-", "% ", "%+0", "%#0", "%-+ #0"})
+        for (const std::string shape : {"", "30", "9.", ".3"}) {
+            for (const std::string size : {"", "hh", "h", "l", "ll", "j", "z", "t"})
+                for (const char conversion : {'d', 'i', 'u', 'o', 'x', 'X'})
+                    for (const long value : {0L, 200L, -1L}) compare(flags + shape + size + conversion, value);
+            for (const char conversion : {'e', 'E', 'f', 'F', 'g', 'G'}) {
+                compare(flags + shape + conversion, -12.5);
+                compare(flags + shape + 'L' + conversion, 1e10L);
+            }
+        }
+}
+
 TEST(Text, letters_and_texts)
 {
     std::setlocale(LC_CTYPE, "C.UTF-8");
     EXPECT_EQ(print("%%|%c|%3c|%-3c|", 'a', 'b', 'c'), ok("%|a|  b|c  |"));
     EXPECT_EQ(print("%s|%.2s|%5.1s|%05s|%-3s|", nullptr, "abc", "abc", "x", "y"), ok("(null)|ab|    a|    x|y  |"));
-    EXPECT_EQ(print("%ls|%S|%lc|%C|%hC|%hS", L"\u00fc", L"ab", 0xfc, 0x20ac, 'x', "y"), ok("\u00fc|ab|\u00fc|\u20ac|x|y"));
-    EXPECT_EQ(print("%3ls|%.1ls|%ls", L"\u00fc", L"ab", nullptr), ok("  \u00fc|a|(null)"));
+    EXPECT_EQ(print("%ls|%S|%lc|%C|%hC|%hS", L"\u00fc", L"ab", 0xfc, 0x1f600, 'x', "yz"), ok("\u00fc|ab|\u00fc|\U0001f600|x|yz"));
+    EXPECT_EQ(print("%3ws|%.1ls|%ls", L"\u00fc", L"ab", nullptr), ok("  \u00fc|a|(null)"));
     EXPECT_EQ(print("%Iq|%I", 1).text, "Iq|I");
     errno = 0;
     EXPECT_EQ(print("%lc", 0xd800), wrong);
@@ -146,15 +179,19 @@ TEST(Text, real_numbers)
 
 TEST(Text, wrong_formats)
 {
-    for (const char* format : {"%", "%5", "%l", "%5%", "%n", "%a", "%..1d", "%5*d", "%.-1d", "%214748370d", "%.214748370d", "%y"})
-        EXPECT_EQ(print(format, 1, 1), wrong) << format;
-    EXPECT_EQ(print("%*d", 214748361, 1), wrong);
-    EXPECT_EQ(print("%*d", INT_MIN, 1), wrong);
-    EXPECT_EQ(print("%.*d", 214748361, 1), wrong);
+    for (const char* format : {"%", "1%", "%5", "%l", "%5%", "%n", "%a", "%..1d", "%5*d", "%.-1d", "%214748370d", "%.214748370d", "%y"})
+        EXPECT_EQ(print_truncated(8, format, 1, 1), wrong) << format;
+    for (const int width : {INT_MIN, 214748361}) EXPECT_EQ(print_truncated(8, "%*d", width, 1), wrong);
+    EXPECT_EQ(print_truncated(8, "%.*d", 214748361, 1), wrong);
+    for (const char* format : {"%214748360d", "%*d"}) EXPECT_EQ(print_truncated(8, format, 214748360, 1), (Result{7, "       "}));
 }
 
 TEST(Text, messages)
 {
-    EXPECT_EQ(kit::capture([] { ArxInform("%d of %s", 3, "four"); }).err, "ARX INFORM: 3 of four\n");
-    EXPECT_EQ(kit::capture([] { ArxCannotContinue(nullptr); }).err, "ARX FATAL ERROR: called with NULL message\n");
+    const auto messages = kit::capture([] {
+        for (const auto report : {ArxInform, ArxCannotContinue}) report("%d of %s", 3, "four"), report(nullptr);
+    });
+    EXPECT_EQ(messages.err,
+        "ARX INFORM: 3 of four\nARX INFORM: called with NULL message\n"
+        "ARX FATAL ERROR: 3 of four\nARX FATAL ERROR: called with NULL message\n");
 }
