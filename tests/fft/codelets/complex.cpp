@@ -101,7 +101,7 @@ TEST(Codelets, LengthsInTwoRoundsTransform)
                 << n;
             constexpr i64 members = 3;
             const Array x = random(n * members);
-            Array y(n * members), one(n), its_input(n);
+            Array y((n + 1) * members), one(n), its_input(n);
             if (direct) {
                 std::copy_n(x.begin(), n, one.begin());
                 direct(one, one);
@@ -109,8 +109,8 @@ TEST(Codelets, LengthsInTwoRoundsTransform)
                 EXPECT_TRUE(one.intact());
             }
             if (batch) {
-                batch({members, n, n}, x, y, 1, 1);
-                for (i64 t = 0; t < members; ++t) expect_transform(n, sign, x + t * n, y + t * n, "NEON, rows");
+                batch({members, n, n + 1}, x, y, 1, 1);
+                for (i64 t = 0; t < members; ++t) expect_transform(n, sign, x + t * n, y + t * (n + 1), "NEON, rows");
                 EXPECT_TRUE(y.intact());
             }
             if (!neighbours) continue;
@@ -366,7 +366,7 @@ TEST(Codelets, StagesTransformEveryColumnAlike)
                     if (f.together > 1 && n > 3) continue;
                     const i64 l = f.l > 1 ? (f.m > 1 ? 3 : n) : 1, m = f.m > 1 ? n : 1, together = f.together;
                     check(f, r, sign, l, m, together, together);
-                    if (f.strided) check(f, r, sign, l, m, together + 2, together + 1);
+                    if (f.strided) check(f, r, sign, l, m, together + 2 * (n % 3), together + n % 2);  // gaps on both sides or on one
                 }
 }
 

@@ -5,6 +5,7 @@
 #include <sys/prctl.h>
 
 #include <algorithm>
+#include <cfenv>
 #include <numeric>
 
 #include "fft/core/plan.hpp"
@@ -153,19 +154,21 @@ TEST_F(OuterProducts, RefuseWhatTheyDontFit)
 
 TEST_F(OuterProducts, LeaveACallersRegistersAlone)
 {
-    constexpr int n = 256, rows = 64;
-    alignas(16) char tiles[rows][64], saved[rows + 1][64] = {};
+    constexpr int n = 256, rows = 64, kept = 63;  // the caller needs all rows but one
+    alignas(16) char tiles[rows][64], saved[rows][64] = {};
     std::iota(tiles[0], tiles[rows], 0);
     alignas(16) const struct {
         void* memory;
         u64 rows;
-    } blocks[] = {{saved, rows}, {nullptr, rows}};
+    } blocks[] = {{saved, kept}, {nullptr, kept}};
     const kit::Guarded<Cpx> in(n), out(n);
     const FftStage stage{nullptr, n / 16, 1, 1, 1, nullptr, 16, -1};
     Caller caller;
+    std::feclearexcept(FE_ALL_EXCEPT);
     caller.call(sme_first.find(16, -1), &stage, in, out, tiles, blocks);
-    EXPECT_FALSE(std::memcmp(tiles, saved, sizeof tiles));
-    EXPECT_EQ(saved[rows][0], 0);
+    EXPECT_FALSE(std::fetestexcept(FE_ALL_EXCEPT));
+    EXPECT_FALSE(std::memcmp(tiles, saved, sizeof saved[0] * kept));
+    EXPECT_EQ(saved[kept][0], 0);
     EXPECT_TRUE(caller.waiting == 0 && caller.mode == 0);
     for (int i = 0; i < 8; ++i) EXPECT_EQ(caller.registers[i], i ? 8 + i : -8);
     caller.call(sme_first.find(16, -1), &stage, in, out, tiles, blocks + 1);
