@@ -56,10 +56,13 @@ template <class T, bool solves> [[gnu::noinline]] bool run_vector(const driver::
     const bool row = a.side == Side::right;  // a column of B^T = op(A)^T B^T
     const Op op = Op(row ? flipped(int(a.op)) : int(a.op));
     const Strided<T> vector{b.first, row ? b.n : b.m, row ? b.ld : 1};
+    if (equals(alpha, Real<T>(0))) {  // whatever A holds
+        scale(alpha, vector);
+        return true;
+    }
     const auto columns = driver::columns(driver::Storage::full, a.triangle, vector.n, 0, a.a, a.lda);
     const auto work = [=, diagonal = a.diagonal](T* x, T*) {
         scale(alpha, Strided<T>{x, columns.n, 1});
-        if (equals(alpha, Real<T>(0))) return;  // whatever A holds
         if constexpr (solves) driver::solve(op, diagonal, columns, x);
         else driver::multiply(op, diagonal, columns, x, static_cast<T*>(nullptr));
     };

@@ -232,6 +232,9 @@ TEST(TriangularCalls, WithoutMemoryNothingIsComputed)
         expect({
             {[] { cblas_dtrsm(by_columns, L, U, N, stored, 200, 200, 2, a, 200, b, 200); }, "DTRSM |19 6\n" + text},
             {[] { dtrmm_("L", "U", "N", "N", &many, &few, two, a, &many, b, &many); }, "DTRMM |19 6\n" + text},
+            // A row is cleared where it lies.
+            {[] { cblas_dtrsm(by_columns, CblasRight, U, N, stored, 1, 400, 0, a, 400, b + 1, 2); },
+                line("cblas_dtrsm", sizes(1, 400, "Side=1, Trans=0, Diag=1"), "SINGLE_GENERAL")},
         });
     });
     EXPECT_EQ(b[0], 5);
@@ -313,6 +316,8 @@ TEST(SelfAdjointCalls, EveryEndingHasItsLine)
         {[] { cblas_zgemm3m(by_columns, N, N, 2, 2, 2, one, a, 2, b, 2, one, c, 2); }, line("cblas_zgemm3m", sizes(2, 2, 2), "DEFAULT")},
 
         {[] { cblas_dsyrk(by_rows, U, N, 2, 5, 1, a, 5, 1, c, 2); }, line("cblas_dsyrk", update + threads, "SINGLE_GENERAL")},
+        {[] { cblas_dsyrk(by_rows, U, N, 2, 0, 1, nullptr, 5, 1, c, 2); },
+            line("cblas_dsyrk", "N=2, K=0, Uplo=1, Trans=1" + threads, "SINGLE_GENERAL")},
         {[] { cblas_dsyrk(by_rows, U, N, 2, 5, 1, nullptr, 5, 1, c, 2); }, without_work(line("cblas_dsyrk", update + threads, "DEFAULT"))},
         {[] { cblas_dsyr2k(by_rows, U, N, 2, 5, 1, a, 5, b, 5, 1, c, 2); }, line("cblas_dsyr2k", update + threads, "SINGLE_GENERAL")},
         {[] { cblas_dsyr2k(by_rows, U, N, 2, 5, 1, a, 5, nullptr, 5, 1, c, 2); }, line("cblas_dsyr2k", update + threads, "DEFAULT")},
@@ -349,6 +354,23 @@ TEST(ByteCalls, WriteTheirSizes)
     };
     EXPECT_EQ(log(27, 133, 73), line("gemm_s8u8s32", "M=27, N=133, K=73, TransA=111, TransB=112, Threads=1", "SMALL"));
     EXPECT_EQ(log(64, 64, 64), line("gemm_s8u8s32", "M=64, N=64, K=64, TransA=111, TransB=112, Threads=1", "SINGLE_GENERAL"));
+}
+
+TEST(ByteCalls, WithoutMemoryOrAnArgumentNothingIsComputed)
+{
+    static std::int32_t y[] = {5, 5, 5, 5};
+    static const std::int8_t offset = 0;
+    const std::string failure = "BLAS: gemm malloc failed\n";
+    without_memory([&] {
+        expect({
+            {[] { cblas_gemm_s8s8s32(by_columns, N, N, CblasOffsetFixed, 2, 2, 2, 0.5, a, 2, 0, b, 2, 0, 1, y, 2, y); },
+                failure + line("gemm_s8s8s32", sizes(2, 2, 2, N, N), "SMALL")},
+            {[] { cblas_gemm_s8s8s32_compute(by_columns, N, N, CblasOffsetFixed, 2, 2, 2, 0.5, a, 2, 0, b, 2, 0, 1, y, 2, y); }, failure},
+        });
+    });
+    // Fortran programs must give every one.
+    expect({{[] { gemm_s8s8s32_("N", "N", "F", &few, &few, &few, s_one, a, &few, &offset, b, &few, nullptr, s_one, y, &few, y); }, ""}});
+    EXPECT_EQ(y[0], 5);
 }
 
 }  // namespace

@@ -61,7 +61,7 @@ TYPED_TEST(Triangular, ProductsAndSolutions)
     for (const std::string variant : {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"}) {
         const std::string some = variant[2] == 'U' ? "NC" : "TR";  // large matrices take long
         for (const auto& [order, others, operations] :
-            {std::tuple(70, 40, std::string("NTRC")), {150, 1, "NTRC"}, {400, 9, some}, {9, 400, some}}) {
+            {std::tuple(80, 40, std::string("NTRC")), {150, 1, "NTRC"}, {400, 9, some}, {9, 2000, some}}) {
             this->expect_exact(variant, operations, order, others, factors[count / 3 % 3], ways[(count + count / 3) % 3]);
             ++count;
         }
@@ -137,15 +137,18 @@ TYPED_TEST(Triangular, AnInfinityChangesNothingBesideIt)
     }
 }
 
-// Zeros are promised then, even where A has a zero on its diagonal or a NaN.
+// Zeros are promised then, even where A has a zero on its diagonal or a NaN. A single column or row has a way of its own.
 TEST(TriangularFactors, AlphaZeroClears)
 {
-    const double a[] = {0, unread<double>(), unread<double>(), 0};
-    for (const auto routine : {cblas_dtrmm, cblas_dtrsm}) {
-        double b[] = {1, unread<double>(), 3, 4};
-        routine(CblasColMajor, CblasLeft, CblasLower, CblasNoTrans, CblasNonUnit, 2, 2, 0, a, 2, b, 2);
-        for (const double element : b) EXPECT_EQ(element, 0);
-    }
+    const double nan = unread<double>(), a[] = {0, nan, nan, 0};
+    for (const auto routine : {cblas_dtrmm, cblas_dtrsm})
+        for (const auto& [side, trans, m, n] :
+            {std::tuple(CblasLeft, CblasNoTrans, 2, 2), {CblasLeft, CblasNoTrans, 2, 1}, {CblasRight, CblasTrans, 1, 2}}) {
+            double b[] = {1, nan, nan, 4};
+            routine(CblasColMajor, side, CblasLower, trans, CblasNonUnit, m, n, 0, a, 2, b, 2);
+            for (int i = 0; i < m; ++i)
+                for (int j = 0; j < n; ++j) EXPECT_EQ(b[i + 2 * j], 0) << m << n;
+        }
 }
 
 TEST(TriangularFactors, AZeroOnTheDiagonalLeavesAloneWhatIsSolvedBefore)
