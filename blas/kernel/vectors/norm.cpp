@@ -102,7 +102,6 @@ template <class T> Real<T> asum(int64_t n, const T* x, int64_t incx)
 {
     using R = Real<T>;
     using S = Sve<R>;
-    if (incx <= 0) return 0;
     if (incx != 1) {
         R sum = 0;
         for_each_part(n, x, incx, [&](R v) INLINED { sum += magnitude(v); });

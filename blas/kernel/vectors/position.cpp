@@ -85,7 +85,6 @@ constexpr int64_t few = 8;  // so many elements are compared one by one before a
 
 template <class Order, class T> INLINE int64_t position(int64_t n, const T* x, int64_t incx)
 {
-    if (n <= 0 || incx <= 0) return 0;
     if (incx == 1 && n > few) return first_best<Order>(n, x) + 1;
     Real<T> best = magnitude(*x);
     int64_t k = 0;

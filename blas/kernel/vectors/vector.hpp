@@ -60,14 +60,14 @@ template <class T, bool conjugate = false> T dot(int64_t n, const T* x, int64_t 
 template <class T> T dot_short(int64_t n, const T* x, int64_t incx, const T* y, int64_t incy);
 double dsdot(int64_t n, const float* x, int64_t incx, const float* y, int64_t incy);  // products and sum in double
 
-// The sum of |Re x| + |Im x|; 0 for incx <= 0.
+// The sum of |Re x| + |Im x|.
 template <class T> Real<T> asum(int64_t n, const T* x, int64_t incx);
 // The Euclidean norm, safe from overflow on the way.
 template <class T> Real<T> nrm2(int64_t n, const T* x, int64_t incx);
 
 // ---- Positions ----
 
-// The first element of largest or smallest |Re x| + |Im x|, counted from 1; 0 for incx <= 0.
+// The first element of largest or smallest |Re x| + |Im x|, counted from 1, for n > 0.
 template <class T> int64_t iamax(int64_t n, const T* x, int64_t incx);
 template <class T> int64_t iamin(int64_t n, const T* x, int64_t incx);
 
