@@ -88,7 +88,7 @@ TEST(Twiddles, MirrorExactlyAndLieInBlocks)
 template <class T> void check_moves()
 {
     for (const i64 rows : {0, 1, 3, 4, 13, 16, 17, 70, 130})
-        for (const i64 cols : {0, 1, 5, 8, 15, 17, 33}) {
+        for (const i64 cols : {0, 1, 5, 8, 15, 17, 33, 70}) {
             const i64 is = cols + 2, os = rows + 1;
             const kit::Guarded<T> in(rows * is), out(cols * os), strided(rows * 3), dense(rows);
             char* const bytes = reinterpret_cast<char*>(in.data());
@@ -132,18 +132,20 @@ TEST(Memory, IsAlignedAndReportedWhenMissing)
 
 namespace {
 
-int allocations = -1;  // so many succeed before one fails; below 0: all do
+int allocations = -1;         // so many succeed before one fails; below 0: all do
+std::atomic<int> blocks = 0;  // that weren't released yet
 
 bool may_allocate() { return allocations < 0 || allocations-- > 0; }
 
 }  // namespace
 
 extern "C" {
-void *__libc_malloc(size_t), *__libc_calloc(size_t, size_t);
+void *__libc_malloc(size_t), *__libc_calloc(size_t, size_t), __libc_free(void*);
 
 #pragma GCC visibility push(default)  // for the C++ library too
-void* malloc(size_t bytes) { return may_allocate() ? __libc_malloc(bytes) : nullptr; }
-void* calloc(size_t count, size_t bytes) { return may_allocate() ? __libc_calloc(count, bytes) : nullptr; }
+void* malloc(size_t bytes) { return may_allocate() ? ++blocks, __libc_malloc(bytes) : nullptr; }
+void* calloc(size_t count, size_t bytes) { return may_allocate() ? ++blocks, __libc_calloc(count, bytes) : nullptr; }
+void free(void* block) { blocks -= block != nullptr, __libc_free(block); }
 #pragma GCC visibility pop
 }
 
@@ -153,12 +155,19 @@ TEST(Memory, MayEndAnywhereInThePlanning)
     constexpr int n = 41 * 30;
     std::vector<Cpx> x(n), y(n);
     const auto in = reinterpret_cast<VFFT_EXPORT(complex)*>(x.data()), out = reinterpret_cast<VFFT_EXPORT(complex)*>(y.data());
-    for (int succeeding = 0, left = 0; left == 0; ++succeeding) {
-        allocations = succeeding;
-        const auto plan = VFFT_EXPORT(plan_dft_1d)(n, in, out, -1, ARX_FFT_MEASURE);
-        left = std::exchange(allocations, -1) + 1;
-        if (left) { EXPECT_TRUE(plan && succeeding > 3); }
-        VFFT_EXPORT(destroy_plan)(plan);
+    for (const unsigned flags : {0u, ARX_FFT_MEASURE}) {
+        const int before = blocks;
+        for (int succeeding = 0, left = 0; left == 0; ++succeeding) {
+            allocations = succeeding;
+            const auto plan = VFFT_EXPORT(plan_dft_1d)(n, in, out, -1, flags);
+            left = std::exchange(allocations, -1) + 1;
+            if (left) { EXPECT_TRUE(plan && succeeding > 3); }
+            std::fill(x.begin(), x.end(), Cpx{0, 0}), x[1] = {1, 0};
+            VFFT_EXPORT(execute)(plan);
+            for (int k = 0; plan && k < n; ++k) ASSERT_NEAR(y[k].re, std::cos(2 * M_PI * k / n), 20 * accuracy) << "after " << succeeding;
+            VFFT_EXPORT(destroy_plan)(plan);
+        }
+        EXPECT_TRUE(blocks == before || flags == 0);  // the first execution keeps some
     }
 }
 
@@ -166,12 +175,14 @@ TEST(Scratch, IsALongPlansOwnUntilSomebodyElseTakesIt)
 {
     FftPlan plan;
     ASSERT_TRUE(plan.create_work(1 << 20));
+    const int before = blocks;
     for (int repeat = 0; repeat < 2; ++repeat) {
         const Scratch first(plan), second(plan);
         const char *const own = first, *const other = second;
         EXPECT_EQ(own, plan.work);
         EXPECT_TRUE(other && other != own);
     }
+    EXPECT_EQ(blocks, before);
 }
 
 // Threads that run it at once would wait for each other, also within an execution of another plan.
@@ -191,13 +202,15 @@ TEST(Scratch, WithoutMemoryForAnotherOneWaitsForThePlansOwn)
     FftPlan plan;
     ASSERT_TRUE(plan.create_work(100));
     plan.work_bytes = SIZE_MAX;
-    std::atomic<bool> served = false;
+    std::atomic<bool> started = false, served = false;
     std::optional<Scratch> first(std::in_place, plan);
     std::thread waiting([&] {
+        started = true, started.notify_one();
         const Scratch second(plan);
         const char* const memory = second;
         served = memory == plan.work;
     });
+    started.wait(false);
     usleep(2000);
     EXPECT_FALSE(served);
     first.reset();
@@ -219,6 +232,16 @@ TEST(Threads, AreSetForAllPlansOrForThoseOfOneThread)
     VFFT_EXPORT(plan_with_nthreads_local)(2);
     EXPECT_EQ(fft_thread_count(), 2u);
     EXPECT_EQ(seen_by_another(), 512u);
+}
+
+// Within a parallel region a team isn't kept for the next transform.
+TEST(Threads, AreNoMoreThanNeededWhereTheyAreMadeAnew)
+{
+    std::atomic<int> team = 0;
+    omp_set_max_active_levels(2);
+#pragma omp parallel num_threads(2)
+    on_threads(2, 5, [&](int) { team = omp_get_num_threads(); });
+    EXPECT_EQ(team, 2);
 }
 
 TEST(Solvers, GiveTheRightResultOnTheirOwn)
@@ -462,6 +485,9 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
         {complex_1d(6).shape({6, 5, 1}).batch({5, 1, 6}), nullptr, "execute_overlay"},
         {complex_1d(37).as(Kind::r2c, -1), "solve_problem_real_1d_odd", "execute_r2c_by_definition"},
         {complex_1d(41).as(Kind::c2r, 1), "solve_problem_real_1d_odd", "execute_c2r_by_definition"},
+        // Within one array, padded reals lie where their spectra do.
+        {complex_1d(100).as(Kind::r2c, -1).batch({2, 102, 51}), "solve_problem_dft_many", "execute_many"},
+        {complex_1d(100).as(Kind::c2r, 1).batch({2, 51, 102}), "solve_problem_dft_many", "execute_many"},
         // Reals of odd length go in pairs only where they have no chain of their own, and those with gaps together from 16 on, or from 8.
         {reals(825, 1, 9), "solve_problem_dft_many", "execute_many"},
         {reals(589, 1, 9), "solve_problem_r2c_many", "execute_r2c_many"},
