@@ -136,20 +136,6 @@ void describe_stage(
     }
 }
 
-bool is_forward(R2rKind kind)
-{
-    switch (kind) {
-        case R2rKind::hc2r:
-        case R2rKind::redft01:
-        case R2rKind::redft11:
-        case R2rKind::rodft01:
-        case R2rKind::rodft11:
-            return false;
-        default:
-            return true;
-    }
-}
-
 struct Prepared {
     FftPlan* node;
     FftMpiPlan* plan;
@@ -295,7 +281,6 @@ bool plan_stages(const ClassicRequest& r, const Matrix& matrix, const Prepared& 
         problem.on(nullptr, nullptr).as(real || !halved ? r.kind : Kind::c2c, r.sign);
         describe_stage(r, matrix, problem, stage == 0 ? p.plan->stepA : p.plan->stepB, dimension, halved ? real : dimension == 0,
             dimension == 1 ? p.mine_a : p.mine_b);
-        if (r.kind == Kind::r2r) problem.sign = is_forward(problem.kinds[0]) ? -1 : 1;
     }
     if (fused) {  // the first exchange left the rows cut into as many pieces as there are processes
         const i64 piece = p.mine_a / processes;
