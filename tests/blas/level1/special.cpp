@@ -86,6 +86,14 @@ TEST(Level1Special, NormsKeepManySmallNumbersBesideALargeOne)
     EXPECT_FLOAT_EQ(cblas_scnrm2(n, x.data(), 1), std::sqrt(1 + 0x1p-13));
 }
 
+// The square of this one has more digits than a float.
+TEST(Level1Special, SomeSumsOfFloatsAreDoubles)
+{
+    const float x = 4097;
+    EXPECT_EQ(cblas_dsdot(1, &x, 1, &x, 1), 16785409);
+    EXPECT_EQ(cblas_sdsdot(1, -16785408, &x, 1, &x, 1), 1);
+}
+
 TEST(Level1Special, ANanWinsAPositionOnlyAsTheFirstElement)
 {
     for (const int inc : {1, 2})

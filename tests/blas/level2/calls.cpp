@@ -15,7 +15,7 @@ int xerbla_(const char* routine, const int* parameter, size_t length)
 namespace {
 
 struct Arguments {
-    int layout = 102, trans = 111, uplo = 121, diag = 131, m = 2, n = 2, kl = 1, ku = 1, lda = 700, incx = 1, incy = 1;
+    int layout = 102, trans = 111, uplo = 121, diag = 131, m = 3, n = 2, kl = 1, ku = 2, lda = 700, incx = 1, incy = 1;
 };
 using Argument = int Arguments::*;
 constexpr Argument T = &Arguments::trans, U = &Arguments::uplo, D = &Arguments::diag, M = &Arguments::m, N = &Arguments::n,
@@ -25,7 +25,7 @@ struct Routine {
     const char *entry, *name;
     std::function<void(const Arguments&)> call;
     std::vector<std::pair<Argument, int>> numbers;  // of the arguments that can be wrong
-    const char* items;                              // in the log for n = 2
+    const char* items;                              // in the log for m = 3 and n = 2
     const char* endings;  // D(EFAULT), S(INGLE_GENERAL), M(ULTI_GENERAL), - (no line): refused, nothing to do, no memory, done
     int layout = 102;
 };
@@ -43,19 +43,19 @@ const float s_one[] = {1, 0};
 
 const Routine routines[] = {
     {"cblas_sgemv", "SGEMV ", CALL(cblas_sgemv(LAYOUT, TRANS, c.m, c.n, 1, sa, c.lda, sx, c.incx, 1, sy, c.incy)),
-        {{T, 1}, {M, 2}, {N, 3}, {LD, 6}, {X, 8}, {Y, 11}}, "M=2, N=2, TransA=0, Threads=1", "DDDS"},
+        {{T, 1}, {M, 2}, {N, 3}, {LD, 6}, {X, 8}, {Y, 11}}, "M=3, N=2, TransA=0, Threads=1", "DDDS"},
     {"cblas_sgemv", "SGEMV ", CALL(cblas_sgemv(LAYOUT, TRANS, c.m, c.n, 1, sa, c.lda, sx, c.incx, 1, sy, c.incy)),
-        {{T, 1}, {N, 2}, {M, 3}, {LD, 6}, {X, 8}, {Y, 11}}, "M=2, N=2, TransA=1, Threads=1", "DDDS", 101},
+        {{T, 1}, {N, 2}, {M, 3}, {LD, 6}, {X, 8}, {Y, 11}}, "M=2, N=3, TransA=1, Threads=1", "DDDS", 101},
     {"zgemv_", "ZGEMV ", CALL(zgemv_("c", &c.m, &c.n, one, a, &c.lda, x, &c.incx, one, y, &c.incy)),
-        {{M, 2}, {N, 3}, {LD, 6}, {X, 8}, {Y, 11}}, "M=2, N=2, TransA=2, Threads=1", "DDDS"},
+        {{M, 2}, {N, 3}, {LD, 6}, {X, 8}, {Y, 11}}, "M=3, N=2, TransA=2, Threads=1", "DDDS"},
     {"cblas_cgbmv", "CGBMV ", CALL(cblas_cgbmv(LAYOUT, TRANS, c.m, c.n, c.kl, c.ku, one, a, c.lda, x, c.incx, one, y, c.incy)),
-        {{T, 1}, {M, 2}, {N, 3}, {KL, 4}, {KU, 5}, {LD, 8}, {X, 10}, {Y, 13}}, "M=2, N=2, KL=1, KU=1, TransA=0, Threads=1", "DDDS"},
+        {{T, 1}, {M, 2}, {N, 3}, {KL, 4}, {KU, 5}, {LD, 8}, {X, 10}, {Y, 13}}, "M=3, N=2, KL=1, KU=2, TransA=0, Threads=1", "DDDS"},
     {"cblas_dgbmv", "DGBMV ", CALL(cblas_dgbmv(LAYOUT, TRANS, c.m, c.n, c.kl, c.ku, 1, a, c.lda, x, c.incx, 1, y, c.incy)),
-        {{T, 1}, {N, 2}, {M, 3}, {KU, 4}, {KL, 5}, {LD, 8}, {X, 10}, {Y, 13}}, "M=2, N=2, KL=1, KU=1, TransA=1, Threads=1", "DDDS", 101},
+        {{T, 1}, {N, 2}, {M, 3}, {KU, 4}, {KL, 5}, {LD, 8}, {X, 10}, {Y, 13}}, "M=2, N=3, KL=2, KU=1, TransA=1, Threads=1", "DDDS", 101},
     {"cblas_sger", "SGER  ", CALL(cblas_sger(LAYOUT, c.m, c.n, 1, sx, c.incx, sy, c.incy, sa, c.lda)),
-        {{M, 1}, {N, 2}, {X, 5}, {Y, 7}, {LD, 9}}, "M=2, N=2, Threads=1", "DDDM"},
+        {{M, 1}, {N, 2}, {X, 5}, {Y, 7}, {LD, 9}}, "M=3, N=2, Threads=1", "DDDM"},
     {"cblas_zgerc", "ZGERC ", CALL(cblas_zgerc(LAYOUT, c.m, c.n, one, x, c.incx, y, c.incy, a, c.lda)),
-        {{N, 1}, {M, 2}, {Y, 5}, {X, 7}, {LD, 9}}, "M=2, N=2, Threads=1", "DDDM", 101},
+        {{N, 1}, {M, 2}, {Y, 5}, {X, 7}, {LD, 9}}, "M=2, N=3, Threads=1", "DDDM", 101},
 
     {"cblas_ssymv", "SSYMV ", CALL(cblas_ssymv(HALF, c.n, 1, sa, c.lda, sx, c.incx, 1, sy, c.incy)),
         {{U, 1}, {N, 2}, {LD, 5}, {X, 7}, {Y, 10}}, "N=2, Uplo=1, Threads=1", "DDDS", 101},
@@ -133,11 +133,12 @@ TEST(Level2Calls, EveryEndingHasItsLine)
         const std::string report = routine.name + std::string("|");
         const auto expect = [&](int ending, int n, int incx, const std::string& report) {
             Arguments arguments;
-            arguments.layout = routine.layout, arguments.m = arguments.n = n, arguments.incx = incx;
+            arguments.layout = routine.layout, arguments.m = n + 1, arguments.n = n, arguments.incx = incx;
             if (incx == 2) arguments.incy = 2;
             const char letter = routine.endings[ending];
             const std::string algorithm = letter == 'S' ? "SINGLE_GENERAL" : letter == 'M' ? "MULTI_GENERAL" : "DEFAULT";
             std::string items = std::regex_replace(routine.items, std::regex("\\b(M|N)=2"), "$1=" + std::to_string(n));
+            items = std::regex_replace(items, std::regex("\\b(M|N)=3"), "$1=" + std::to_string(n + 1));
             if (ending == 1) items = std::regex_replace(items, std::regex("^(N=0)(, Diag=1, Uplo=1)"), "$1, TransA=1$2");  // trmv
             const std::string text = letter == '-' ? "" : line(routine.entry, items, algorithm);
             EXPECT_EQ(log_of([&] { routine.call(arguments); }), letter == 'd' ? text + report : report + text);
@@ -148,7 +149,7 @@ TEST(Level2Calls, EveryEndingHasItsLine)
         expect(0, 2, 0, report + std::to_string(number) + " 6\n");
         expect(1, 0, 1, "");
         expect(3, 2, 1, "");
-        without_memory([&] { expect(2, largest, 2, report + "19 6\n"); });
+        without_memory([&] { expect(2, largest - 1, 2, report + "19 6\n"); });
     }
 }
 
@@ -163,6 +164,7 @@ TEST(Level2Calls, CallsWithoutAnArgument)
 {
     const int n = 2, wrong = -1, step = 1;
     EXPECT_EQ(log_of([&] { sgemv_("N", &wrong, &n, nullptr, sa, &n, sx, &step, s_one, sy, &step); }), "");
+    EXPECT_EQ(log_of([&] { zgeru_(&wrong, &n, nullptr, x, &step, y, &step, a, &n); }), "");
     EXPECT_EQ(
         log_of([&] { chemv_("U", &n, one, nullptr, &n, x, &step, one, y, &step); }), line("chemv_", "N=2, Uplo=0, Threads=1", "DEFAULT"));
     EXPECT_EQ(log_of([&] { cblas_ssyr(CblasColMajor, CblasUpper, -1, 1, nullptr, 1, sa, 2); }), "");

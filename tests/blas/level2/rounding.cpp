@@ -147,14 +147,14 @@ template <class R> void expect_triangles(bool solves, Triangle triangle)
     const int group = solves && sizeof(R) == 8 ? 6 : 1, n = group > 1 ? 99 : 63;  // small systems in double go another way
     auto a = fractions<R>(n * n, 7);
     const auto b = fractions<R>(n, 8);
+    const bool forward = solves == (triangle == Triangle::lower);
     for (const int zero : {0, 31, 62}) {
         b[zero] = 0;
-        if (!solves)
+        if (!solves || (group == 1 && zero == (forward ? 0 : n - 1)))  // in a system, only the first one stays zero
             for (int i = 0; i < n; ++i)
                 if (i != zero) a[i + zero * n] = std::numeric_limits<R>::infinity();
     }
     kit::Guarded<R> x(b), wanted(b);
-    const bool forward = solves == (triangle == Triangle::lower);
     const auto nth = [&](int k) { return forward ? k : n - 1 - k; };
     const auto add = [&](int k, int from, int to) {
         for (int l = from; l < to; ++l) {

@@ -27,6 +27,16 @@ TEST(Level2Special, AMatrixWithoutRowsOrColumnsLeavesYAlone)
     EXPECT_EQ(y[0] + y[1], 10);
 }
 
+// The product is collected in other memory, which the stack has only for a short x.
+TEST(Level2Special, AWideBandTimesALongVector)
+{
+    constexpr int n = 600, k = 30;
+    const std::vector<float> a(n * (k + 1), 1);
+    std::vector<float> x(n, 1);
+    cblas_stbmv(CblasColMajor, CblasLower, CblasNoTrans, CblasNonUnit, n, k, a.data(), k + 1, x.data(), 1);
+    for (int i = 0; i < n; ++i) EXPECT_EQ(x[i], std::min(i, k) + 1);
+}
+
 // 1 / (1e30 + 1e30 i): its square would overflow.
 TEST(Level2Special, LargeComplexDiagonalsDivide)
 {

@@ -17,6 +17,7 @@ template <class Kind> struct Product {
     using Result = typename Kind::Result;
     int m, n, k;
     T alpha, beta;
+    int padding = 2;  // unused elements between the columns or rows of A; B and C have some more
 
     kit::Integers numbers = kit::Integers(m + 10 * n + 100 * k, Kind::in_16_bits ? 1 : 4);
     Matrix<T> x = draw(m, k), y = draw(k, n), c = draw(m, n), xy = x * y, wanted = combine(alpha, xy, beta, c);
@@ -26,17 +27,16 @@ template <class Kind> struct Product {
     // How many of some equal calls give a wrong result. X = op(A) and Y = op(B), and every operation undoes itself.
     int failures(const std::string& routine, char op_a, char op_b, Way way, int calls = 1) const
     {
-        const auto storage = [&](const Matrix<T>& matrix) { return full(matrix.m, matrix.n, 2, way.by_rows); };
-        const auto factor = [&](const Matrix<T>& matrix) { return store_as<Factor>(storage(matrix), matrix); };
-        const auto result_of = [&](const Matrix<T>& matrix) { return store_as<Result>(storage(matrix), matrix); };
+        const auto storage = [&](const Matrix<T>& matrix, int padding) { return full(matrix.m, matrix.n, padding, way.by_rows); };
         const Matrix<T> a = transformed(op_a, x), b = transformed(op_b, y);
-        const auto a_memory = factor(a), b_memory = factor(b);
-        const auto before = result_of(beta == T() ? unread_matrix<T>(m, n) : c), after = result_of(wanted);
+        const Storage of_a = storage(a, padding), of_b = storage(b, padding + 1), of_c = storage(c, padding + 3);
+        const auto a_memory = store_as<Factor>(of_a, a), b_memory = store_as<Factor>(of_b, b);
+        const auto before = store_as<Result>(of_c, beta == T() ? unread_matrix<T>(m, n) : c), after = store_as<Result>(of_c, wanted);
         int failures = 0;
         for (int i = 0; i < calls; ++i) {
             const auto result = before;
             call(way.form, way.by_rows, Kind::letters() + routine, transposition(op_a), transposition(op_b), m, n, k, Result(alpha),
-                a_memory.data(), storage(a).ld, b_memory.data(), storage(b).ld, Result(beta), result.data(), storage(c).ld);
+                a_memory.data(), of_a.ld, b_memory.data(), of_b.ld, Result(beta), result.data(), of_c.ld);
             failures += !same(result, after);
         }
         return failures;
@@ -80,6 +80,7 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
         {15, 3, 1031, 1, 0},
         {3, 15, 1031, 2, 1},
         {1, 71, 79, 1, 0},
+        {1030, 1, 5, -1, 2},
         {131, 24, 10, 1, scalar<T>(1, 2)},
         {24, 131, 10, 1, 1},
     };
@@ -100,12 +101,26 @@ TYPED_TEST(GemmOf, IsExactWithFewRowsOrColumns)
         }
 }
 
+// Parts of larger matrices: the steps of a panel are on many pages, and few are packed at a time.
+TYPED_TEST(GemmOf, IsExactWithColumnsFarApart)
+{
+    EXPECT_EQ((Product<TypeParam>{70, 66, 70, 1, 2, 4000}).failures("gemm", 'N', 'T', ways[0]), 0);
+}
+
+// The blocks of 16-bit numbers have fixed sizes, all of whose edges these cross.
+TYPED_TEST(GemmOf, IsExactInSeveralBlocks)
+{
+    for (const auto& [m, n, k] : {std::tuple(200, 13, 5), {33, 13, 1030}, {33, 4130, 2}})
+        EXPECT_EQ((Product<TypeParam>{m, n, k, 1, 2}).failures("gemm", 'T', 'N', ways[0]), 0) << m;
+}
+
 // Their sizes cross all edges of the blocks of real products.
 template <class T> void expect_exact_from_three_products(int rows, int steps)
 {
     const std::vector<Product<Kind<T>>> products{
         {17, 13, steps + 1, {2, 1}, {0, 1}}, {3, 7, 2 * steps + 1, {0, -1}, 0}, {rows + 1, 23, 2, 1, -1}};
     expect_exact("gemm3m", products);
+    EXPECT_EQ((Product<Kind<T>>{rows + 1, 3, steps, 1, 0}).failures("gemm3m", 'N', 'N', ways[0]), 0);
 }
 TEST(Gemm, IsExactFromThreeProducts)
 {
@@ -215,6 +230,7 @@ TEST(Gemm, ColumnsMayLieFarApart)
         cblas_sbgemm(CblasColMajor, CblasNoTrans, op, 3, columns, rows, 1, ones.data(), 3, ones.data(), ldb, 0, apart, ld);
         EXPECT_EQ(apart[2 + std::size_t(columns - 1) * ld], rows);
     }
+    EXPECT_EQ(cblas_sdot(columns, apart, ld, apart, ld), columns * rows * rows);  // a row as a vector
     munmap(memory, bytes);
 }
 

@@ -11,11 +11,11 @@ namespace {
 
 const Option per_column{'R', 171}, per_row{'C', 172}, fixed{'F', 173};
 
-// A matrix in memory, with bytes between its lines that must stay as they are.
+// A matrix in memory, with elements between its lines that must stay as they are.
 struct Storage {
-    int rows, columns;
+    int rows, columns, padding;
     bool by_rows;
-    int ld() const { return (by_rows ? columns : rows) + 3; }
+    int ld() const { return (by_rows ? columns : rows) + padding; }
     std::size_t size() const { return std::size_t(ld()) * (by_rows ? rows : columns); }
     std::size_t at(int i, int j) const { return by_rows ? std::size_t(i) * ld() + j : i + std::size_t(j) * ld(); }
 };
@@ -42,8 +42,8 @@ struct Product {
     void expect_exact(const std::string& form, char op_a, char op_b, Option offsets, Way way) const
     {
         const bool a_transposed = op_a == 'T', b_transposed = op_b == 'T';
-        const Storage in_a{a_transposed ? k : m, a_transposed ? m : k, way.by_rows},
-            in_b{b_transposed ? n : k, b_transposed ? k : n, way.by_rows}, in_c{m, n, way.by_rows};
+        const Storage in_a{a_transposed ? k : m, a_transposed ? m : k, 3, way.by_rows},
+            in_b{b_transposed ? n : k, b_transposed ? k : n, 2, way.by_rows}, in_c{m, n, 5, way.by_rows};
         kit::Guarded<std::uint8_t> a(in_a.size()), b(in_b.size());
         kit::Guarded<std::int32_t> c(in_c.size()), co(offsets.code == 173 ? 1 : offsets.code == 172 ? m : n);
         kit::Integers bytes(m + n + k, 255), numbers(m, in_floats ? 1 << 22 : 1000);
@@ -90,6 +90,7 @@ TEST(GemmOfBytes, IsExactInSeveralBlocks)
 {
     Product{70, 2, 70000, 1, 1, 1, 1}.expect_exact("u8u8", 'N', 'N', per_row, ways[0]);
     Product{3, 14, 700001, 0.25, 2}.expect_exact("s8u8", 'T', 'N', per_column, ways[0]);
+    Product{2, 14, 700001, 1, 1}.expect_exact("s8s8", 'T', 'N', per_column, ways[0]);
     Product{1, 5000, 60, 0.25, 2}.expect_exact("u8s8", 'N', 'T', per_column, ways[0]);
     Product{5000, 1, 3, 1, 1}.expect_exact("u8s8", 'N', 'T', per_row, ways[0]);
 }
@@ -101,22 +102,24 @@ TEST(GemmOfBytes, MultipliesPackedOperands)
     const int sizes[][3] = {{70, 63, 61}, {5, 7, 8}, {17, 33, 16}};
     for (const auto& [m, n, k] : sizes)
         for (const Way way : ways)
-            for (const float alpha : {1.f, 0.25f}) {
+            for (const auto& [alpha, a_transposed] : {std::pair(1.f, true), {1.f, false}, {0.25f, true}}) {  // else B is
                 if (alpha != 1 && m * n * k < 262144) continue;  // small products are rounded in another way
                 const CBLAS_LAYOUT layout = way.by_rows ? CblasRowMajor : CblasColMajor;
-                const int lda = way.by_rows ? m : k, ldb = way.by_rows ? n : k, ldc = way.by_rows ? n : m;  // A is transposed
+                const Option op_a = transposition(a_transposed ? 'T' : 'N'), op_b = transposition(a_transposed ? 'N' : 'T');
+                const bool lines_beside = way.by_rows == a_transposed;
+                const int lda = lines_beside ? m : k, ldb = lines_beside ? n : k, ldc = way.by_rows ? n : m;
                 kit::Guarded<std::uint8_t> a(m * k), b(k * n);
                 kit::Guarded<std::int32_t> c(m * n), co(m);
                 kit::Integers numbers(1, 255);
                 numbers.fill(a), numbers.fill(b), numbers.fill(c), numbers.fill(co);
                 const kit::Guarded<char> packed_a(cblas_gemm_s8u8s32_pack_get_size(CblasAMatrix, m, n, k)),
                     packed_b(gemm_s8u8s32_pack_get_size(CblasBMatrix, m, n, k));
-                cblas_gemm_s8u8s32_pack(layout, CblasAMatrix, CblasTrans, m, n, k, a, lda, packed_a);
-                gemm_s8u8s32_pack(layout, CblasBMatrix, CblasNoTrans, m, n, k, b, ldb, packed_b);
+                cblas_gemm_s8u8s32_pack(layout, CblasAMatrix, CBLAS_TRANSPOSE(op_a.code), m, n, k, a, lda, packed_a);
+                gemm_s8u8s32_pack(layout, CblasBMatrix, CBLAS_TRANSPOSE(op_b.code), m, n, k, b, ldb, packed_b);
                 const auto product = [&](const std::string& name, const void* a, const void* b, std::int8_t offset) {
                     const kit::Guarded<std::int32_t> result = c;
-                    call(way.form, way.by_rows, name, transposition('T'), transposition('N'), per_row, m, n, k, alpha, a, lda, offset, b,
-                        ldb, offset, 1.f, result.data(), ldc, static_cast<const std::int32_t*>(co.data()));
+                    call(way.form, way.by_rows, name, op_a, op_b, per_row, m, n, k, alpha, a, lda, offset, b, ldb, offset, 1.f,
+                        result.data(), ldc, static_cast<const std::int32_t*>(co.data()));
                     return result;
                 };
                 for (const std::string form : forms) {

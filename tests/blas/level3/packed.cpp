@@ -26,24 +26,24 @@ template <class Kind> struct Product {
     kit::Integers numbers = kit::Integers(m + 10 * n + 100 * k, Kind::in_16_bits ? 1 : 4);
     Matrix<T> x = random<T>(full(m, k, 0, false), numbers), y = random<T>(full(k, n, 0, false), numbers), xy = x * y;
     int lda = in_memory(op_a, x).ld, ldb = in_memory(op_b, y).ld;
-    kit::Guarded<char> a = packed(CblasAMatrix, op_a, x), b = packed(CblasBMatrix, op_b, y);
+    kit::Guarded<char> a = packed(151, op_a, x), b = packed(152, op_b, y);
 
     // Where the operand lies that is `wanted` after its operation.
     Storage in_memory(char op, const Matrix<T>& wanted) const
     {
         return op == 'T' ? full(wanted.n, wanted.m, 2, by_rows) : full(wanted.m, wanted.n, 2, by_rows);
     }
-    kit::Guarded<char> packed(CBLAS_IDENTIFIER identifier, char op, const Matrix<T>& wanted) const
+    kit::Guarded<char> packed(int identifier, char op, const Matrix<T>& wanted) const
     {
         const Storage storage = in_memory(op, wanted);
         const auto source = store_as<Factor>(storage, transformed(op, wanted));
         const auto layout = by_rows ? CblasRowMajor : CblasColMajor;
-        kit::Guarded<char> memory(call_as<c, size_t>(Kind::letters() + "gemm_pack_get_size", int(identifier), m, n, k));
+        kit::Guarded<char> memory(call_as<c, size_t>(Kind::letters() + "gemm_pack_get_size", identifier, m, n, k));
         if constexpr (Kind::in_16_bits)
-            call_as<c, void>(Kind::letters() + "gemm_pack", int(layout), int(identifier), transposition(op), m, n, k, Result(7),
-                source.data(), storage.ld, memory.data());
+            call_as<c, void>(Kind::letters() + "gemm_pack", int(layout), identifier, transposition(op), m, n, k, Result(7), source.data(),
+                storage.ld, memory.data());
         else
-            pack<T>(layout, identifier, CBLAS_TRANSPOSE(transposition(op).code), m, n, k, 7, source.data(), storage.ld,
+            pack<T>(layout, CBLAS_IDENTIFIER(identifier), CBLAS_TRANSPOSE(transposition(op).code), m, n, k, 7, source.data(), storage.ld,
                 reinterpret_cast<T*>(memory.data()));
         EXPECT_TRUE(memory.intact());
         return memory;
@@ -82,6 +82,13 @@ TYPED_TEST(PackedOf, OperandsServeManyProducts)
                     EXPECT_TRUE(product.holds(1, 0) && product.holds(-1, 1) && product.holds(scalar<T>(2, 1), scalar<T>(0, 1)))
                         << m << " " << by_rows << op_a << op_b;
                 }
+}
+
+// Of a large operand, some columns at a time become floats.
+TEST(Packed, LargeMatricesOfBf16)
+{
+    const Product<Kind<float, Bf16>> product{1, 850, 5000, false, 'N', 'N'};
+    EXPECT_TRUE(product.holds(1, 0));
 }
 
 TEST(Packed, SizesAreThoseOfPaddedMatrices)

@@ -38,15 +38,15 @@ TYPED_TEST(SelfAdjoint, Products)
                 const Way way = this->way();
                 const int m = left ? order : others, n = left ? others : order;
                 const Storage triangle_storage = one_triangle(Storage::full, variant[1], order, 0, 3, way.by_rows),
-                              storage = full(m, n, 2, way.by_rows);
+                              storage = full(m, n, 2, way.by_rows), factor = full(m, n, 1, way.by_rows);
                 const Matrix<T> a = completed(random<T>(triangle_storage, this->numbers), triangle_storage, hermitian),
                                 b = random<T>(storage, this->numbers), c = random<T>(storage, this->numbers);
-                const auto a_memory = store(triangle_storage, a), b_memory = store(storage, b),
+                const auto a_memory = store(triangle_storage, a), b_memory = store(factor, b),
                            result = store(storage, beta == T() ? unread_matrix<T>(m, n) : c);
                 if constexpr (is_complex<T>)
                     for (int i = 0; hermitian && i < order; ++i) a_memory[triangle_storage.at(i, i)].imag(std::real(unread<T>()));
                 call(way.form, way.by_rows, letter<T> + name, side(variant[0]), triangle(variant[1]), m, n, alpha, a_memory.data(),
-                    triangle_storage.ld, b_memory.data(), storage.ld, beta, result.data(), storage.ld);
+                    triangle_storage.ld, b_memory.data(), factor.ld, beta, result.data(), storage.ld);
                 EXPECT_TRUE(same(result, store(storage, combine(alpha, left ? a * b : b * a, beta, c))))
                     << name << " " << variant << " " << m << " " << n << " " << alpha << beta;
             }
@@ -71,23 +71,26 @@ TYPED_TEST(SelfAdjoint, Updates)
 {
     using T = TypeParam;
     for (const std::string name : {"syrk", "syr2k", "herk", "her2k"})
-        for (const auto& [n, k] : {std::pair(1, 1), {23, 60}, {40, 5}, {110, 17}})
+        for (const auto& [n, k] : {std::pair(1, 1), {12, 5}, {23, 60}, {40, 5}, {110, 17}})
             for (const std::string variant : {"UN", "LN", "UT", "LT"}) {
                 const bool hermitian = name[0] == 'h', twice = name.size() == 5, transposed = variant[1] == 'T';
                 if (hermitian && !is_complex<T>) continue;
-                const char uplo = variant[0], mark = hermitian ? 'C' : 'T';
+                // Real factors may be transposed by either letter.
+                const char uplo = variant[0], mark = hermitian || (!is_complex<T> && uplo == 'L') ? 'C' : 'T';
                 auto [alpha, beta] = this->scalars();
                 if (hermitian) beta = std::real(beta);
                 if (hermitian && !twice) alpha = 3;
                 const Way way = this->way();
                 const Storage factors = full(transposed ? k : n, transposed ? n : k, 2, way.by_rows), storage = full(n, n, 2, way.by_rows);
+                Storage second_factors = factors;
+                ++second_factors.ld;
                 const Matrix<T> a = random<T>(factors, this->numbers), b = twice ? random<T>(factors, this->numbers) : a,
                                 c = random<T>(storage, this->numbers);
                 Matrix<T> product = transposed ? transformed(mark, a) * b : a * transformed(mark, b);
                 if (twice) product = combine(alpha, product, hermitian ? calls::conj(alpha) : alpha, transformed(mark, product));
                 const Matrix<T> wanted = combine(twice ? T(1) : alpha, product, beta, hermitian ? with_real_diagonal(c) : c);
 
-                const auto a_memory = store(factors, a), b_memory = store(factors, b),
+                const auto a_memory = store(factors, a), b_memory = store(second_factors, b),
                            result = store(storage, with_triangle(uplo, c, beta == T() ? unread_matrix<T>(n, n) : c));
                 if constexpr (is_complex<T>)
                     for (int i = 0; hermitian && i < n; ++i) result[storage.at(i, i)].imag(std::real(unread<T>()));
@@ -95,7 +98,7 @@ TYPED_TEST(SelfAdjoint, Updates)
                     call(way.form, way.by_rows, letter<T> + name, triangle(uplo), transposition(transposed ? mark : 'N'), n, k, alpha,
                         a_memory.data(), factors.ld, second, beta, result.data(), storage.ld);
                 };
-                const std::tuple second(b_memory.data(), factors.ld);
+                const std::tuple second(b_memory.data(), second_factors.ld);
                 if (name == "syrk") run(alpha, std::tuple(), beta);
                 else if (name == "syr2k") run(alpha, second, beta);
                 else if (name == "herk") run(std::real(alpha), std::tuple(), std::real(beta));

@@ -1,8 +1,19 @@
 #include "blas/runtime/log.hpp"
 
+#include <sys/time.h>
+
 #include "tests/kit/kit.hpp"
 
 using blas::CallLog;
+
+namespace {
+timeval now;
+}  // namespace
+extern "C" int gettimeofday(timeval* time, void*) noexcept
+{
+    *time = now;
+    return 0;
+}
 
 TEST(Log, WritesWhatTheLevelAsksFor)
 {
@@ -24,17 +35,15 @@ TEST(Log, WritesWhatTheLevelAsksFor)
 
 TEST(Log, EndsWithTheTimeOfTheCall)
 {
-    blas::settings.verbose = 7;
+    blas::settings.verbose = 2;
     const std::string line = kit::capture([] {
+        now = {10, 900000};
         const CallLog log("sdot_");
-        usleep(20000);
+        now = {12, 20000};
         log.done("DEFAULT", {{"N", 3}});
     }).err;
     blas::settings.verbose = 0;
-    const std::string start =
+    EXPECT_EQ(line,
         "[Debug] [component=lumenar-arx-blas, version=1.26.1.RC1, name=sdot_] "
-        "[N=3, Threads=1, Algorithm=DEFAULT, Elapsed Time=";
-    ASSERT_EQ(line.substr(0, start.size()), start);
-    EXPECT_GE(std::stoi(line.substr(start.size())), 19);
-    EXPECT_EQ(line.substr(line.size() - 4), "ms]\n");
+        "[N=3, Threads=1, Algorithm=DEFAULT, Elapsed Time=1120ms]\n");
 }
