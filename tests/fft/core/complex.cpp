@@ -58,7 +58,7 @@ TYPED_TEST(Complex1d, EveryLengthWithoutALargePrimeFactor)
 // Long sequences keep only some of their numbers: sums over all would take too long.
 TYPED_TEST(Complex1d, LongLengthsAndLargePrimeFactors)
 {
-    for (const int n : {41, 47, 83, 166, 656, 1763, 15936, 32768, 65536, 65537, 150000, 1 << 20}) {
+    for (const int n : {41, 47, 83, 166, 656, 1763, 3156, 15936, 32768, 65536, 65537, 150000, 1 << 20}) {
         if (n > 65537 && !std::is_same_v<TypeParam, Double>) continue;
         for (const int sign : {-1, 1}) {
             Values x = some_values(n), expected(n);
@@ -69,7 +69,8 @@ TYPED_TEST(Complex1d, LongLengthsAndLargePrimeFactors)
                     else
                         for (int k = 0; k < n; ++k) expected[k] += x[j] * roots(n, sign)[std::int64_t(j) * k % n];
                 }
-            for (const Strides strides : {Strides{1, 1, true}, {3, 2, false}}) check_length<TypeParam>(n, sign, strides, x, expected);
+            for (const Strides strides : {Strides{1, 1, true}, sign < 0 ? Strides{1, 2, false} : Strides{3, 1, false}})
+                check_length<TypeParam>(n, sign, strides, x, expected);
         }
     }
 }

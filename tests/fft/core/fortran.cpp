@@ -1,4 +1,4 @@
-// The functions for Fortran: numbers and plans come by reference, arrays as they are.
+// The functions for Fortran: numbers and plans come by reference, arrays as they are. Also what several functions offer alike.
 #include "tests/fft/transforms.hpp"
 
 namespace {
@@ -98,6 +98,7 @@ ENTRY(free)
 using namespace entry;
 
 // Calls an entry for C and its twin with the same arguments, among them `in` and `out`. If it makes a plan, that is executed and destroyed.
+// Returns what is in `out` then.
 template <class F> class Comparison
 {
 public:
@@ -105,7 +106,7 @@ public:
     typename F::Real in[2 * middle], out[2 * middle];
     typename F::Complex *const x = reinterpret_cast<typename F::Complex*>(in), *const y = reinterpret_cast<typename F::Complex*>(out);
 
-    template <class Function, class... Arguments> void operator()(const Entry<Function>& entry, Arguments... arguments)
+    template <class Function, class... Arguments> std::vector<double> operator()(const Entry<Function>& entry, Arguments... arguments)
     {
         std::vector<double> results[2];
         for (const bool from_fortran : {false, true}) {
@@ -114,7 +115,7 @@ public:
             if constexpr (std::is_void_v<decltype(entry.call(from_fortran, arguments...))>) entry.call(from_fortran, arguments...);
             else {
                 const auto plan = entry.call(from_fortran, arguments...);
-                ASSERT_TRUE(plan) << entry.name;
+                EXPECT_TRUE(plan) << entry.name;
                 execute<F>.call(from_fortran, plan);
                 destroy_plan<F>.call(from_fortran, plan);
             }
@@ -122,6 +123,7 @@ public:
         }
         EXPECT_EQ(results[0], results[1]) << entry.name;
         EXPECT_NE(results[0], std::vector<double>(2 * middle, unwritten)) << entry.name;
+        return results[0];
     }
 
 private:
@@ -139,38 +141,38 @@ TYPED_TEST(Fortran, PlansTheSameTransforms)
     const auto [in, out, x, y] = std::tuple(+same.in, +same.out, same.x, same.y);
     const int n[] = {2, 3, 4}, four = 4;
     const unsigned kinds[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT01, ARX_FFT_DHT};
-    same(plan_dft_1d<F>, 12, x, y, 1, 0);
-    same(plan_dft_2d<F>, 3, 4, x, y, 1, 0);
-    same(plan_dft_3d<F>, 2, 3, 4, x, y, 1, 0);
-    same(plan_dft<F>, 3, n, x, y, 1, 0);
-    same(plan_many_dft<F>, 1, &four, 3, x, nullptr, 1, 4, y, nullptr, 3, 1, -1, 0);
-    same(plan_dft_r2c_1d<F>, 12, in, y, 0);
-    same(plan_dft_r2c_2d<F>, 3, 4, in, y, 0);
-    same(plan_dft_r2c_3d<F>, 2, 3, 4, in, y, 0);
-    same(plan_dft_r2c<F>, 3, n, in, y, 0);
-    same(plan_many_dft_r2c<F>, 1, &four, 3, in, nullptr, 1, 4, y, nullptr, 3, 1, 0);
-    same(plan_dft_c2r_1d<F>, 12, x, out, 0);
-    same(plan_dft_c2r_2d<F>, 3, 4, x, out, 0);
-    same(plan_dft_c2r_3d<F>, 2, 3, 4, x, out, 0);
-    same(plan_dft_c2r<F>, 3, n, x, out, 0);
-    same(plan_many_dft_c2r<F>, 1, &four, 3, x, nullptr, 1, 3, out, nullptr, 3, 1, 0);
-    same(plan_r2r_1d<F>, 12, in, out, kinds[0], 0);
-    same(plan_r2r_2d<F>, 3, 4, in, out, kinds[0], kinds[1], 0);
-    same(plan_r2r_3d<F>, 2, 3, 4, in, out, kinds[0], kinds[1], kinds[2], 0);
-    same(plan_r2r<F>, 3, n, in, out, kinds, 0);
-    same(plan_many_r2r<F>, 1, &four, 3, in, nullptr, 1, 4, out, nullptr, 3, 1, kinds, 0);
+    const auto dense = [&](const auto& many, int rank, auto in, auto out, auto... options) {
+        return same(many, rank, n + 3 - rank, 1, in, nullptr, 1, 0, out, nullptr, 1, 0, options...);
+    };
+    const auto plan_dense = [&](const auto& many, const auto& any, const auto& line, const auto& plane, const auto& cube, auto... rest) {
+        EXPECT_EQ(same(line, 4, rest...), dense(many, 1, rest...));
+        EXPECT_EQ(same(plane, 3, 4, rest...), dense(many, 2, rest...));
+        EXPECT_EQ(same(cube, 2, 3, 4, rest...), dense(many, 3, rest...));
+        EXPECT_EQ(same(any, 3, n, rest...), dense(many, 3, rest...));
+    };
+    for (const int sign : {-1, 1}) plan_dense(plan_many_dft<F>, plan_dft<F>, plan_dft_1d<F>, plan_dft_2d<F>, plan_dft_3d<F>, x, y, sign, 0);
+    plan_dense(plan_many_dft_r2c<F>, plan_dft_r2c<F>, plan_dft_r2c_1d<F>, plan_dft_r2c_2d<F>, plan_dft_r2c_3d<F>, in, y, 0);
+    plan_dense(plan_many_dft_c2r<F>, plan_dft_c2r<F>, plan_dft_c2r_1d<F>, plan_dft_c2r_2d<F>, plan_dft_c2r_3d<F>, x, out, 0);
+    EXPECT_EQ(same(plan_r2r_1d<F>, 4, in, out, kinds[0], 0), dense(plan_many_r2r<F>, 1, in, out, kinds, 0));
+    EXPECT_EQ(same(plan_r2r_2d<F>, 3, 4, in, out, kinds[0], kinds[1], 0), dense(plan_many_r2r<F>, 2, in, out, kinds, 0));
+    EXPECT_EQ(same(plan_r2r_3d<F>, 2, 3, 4, in, out, kinds[0], kinds[1], kinds[2], 0), dense(plan_many_r2r<F>, 3, in, out, kinds, 0));
+    EXPECT_EQ(same(plan_r2r<F>, 3, n, in, out, kinds, 0), dense(plan_many_r2r<F>, 3, in, out, kinds, 0));
 
     constexpr int middle = Comparison<F>::middle;
     const auto plan_shapes = [&](auto dimension, const auto& dft, const auto& r2c, const auto& c2r, const auto& r2r, const auto& split_dft,
                                  const auto& split_r2c, const auto& split_c2r) {
-        const decltype(dimension) row = {4, 1, 1}, to_columns = {4, 1, 3}, loop = {3, 4, 1}, spectra = {3, 3, 4};
-        same(dft, 1, &to_columns, 1, &loop, x, y, -1, 0);
-        same(r2c, 1, &to_columns, 1, &loop, in, y, 0);
-        same(c2r, 1, &row, 1, &spectra, x, out, 0);
-        same(r2r, 1, &to_columns, 1, &loop, in, out, kinds, 0);
+        const decltype(dimension) to_columns = {4, 1, 3}, loop = {3, 4, 1}, spectra = {3, 3, 1};
+        EXPECT_EQ(same(dft, 1, &to_columns, 1, &loop, x, y, -1, 0),
+            same(plan_many_dft<F>, 1, &four, 3, x, nullptr, 1, 4, y, nullptr, 3, 1, -1, 0));
+        EXPECT_EQ(
+            same(r2c, 1, &to_columns, 1, &loop, in, y, 0), same(plan_many_dft_r2c<F>, 1, &four, 3, in, nullptr, 1, 4, y, nullptr, 3, 1, 0));
+        EXPECT_EQ(same(c2r, 1, &to_columns, 1, &spectra, x, out, 0),
+            same(plan_many_dft_c2r<F>, 1, &four, 3, x, nullptr, 1, 3, out, nullptr, 3, 1, 0));
+        EXPECT_EQ(same(r2r, 1, &to_columns, 1, &loop, in, out, kinds, 0),
+            same(plan_many_r2r<F>, 1, &four, 3, in, nullptr, 1, 4, out, nullptr, 3, 1, kinds, 0));
         same(split_dft, 1, &to_columns, 1, &loop, in, in + middle, out, out + middle, 0);
         same(split_r2c, 1, &to_columns, 1, &loop, in, out, out + middle, 0);
-        same(split_c2r, 1, &row, 1, &spectra, in, in + middle, out, 0);
+        same(split_c2r, 1, &to_columns, 1, &spectra, in, in + middle, out, 0);
     };
     plan_shapes(arx_fft_dimension(), plan_guru_dft<F>, plan_guru_dft_r2c<F>, plan_guru_dft_c2r<F>, plan_guru_r2r<F>, plan_guru_split_dft<F>,
         plan_guru_split_dft_r2c<F>, plan_guru_split_dft_c2r<F>);

@@ -34,9 +34,10 @@ void memkind_free(memkind_t, void* block)
 template <class A> void transform(bool from_memkind)
 {
     const int n = 1001, before = taken;
-    std::vector<typename A::Real> x(n, 1), y(n);
+    std::vector<typename A::Real> x(n), y(n);
     const unsigned kind = ARX_FFT_REDFT10;
-    const auto plan = A::plan_many_r2r(1, &n, 1, x.data(), nullptr, 1, 0, y.data(), nullptr, 1, 0, &kind, 0);
+    const auto plan = A::plan_many_r2r(1, &n, 1, x.data(), nullptr, 1, 0, y.data(), nullptr, 1, 0, &kind, ARX_FFT_MEASURE);
+    std::fill(x.begin(), x.end(), 1);
     A::execute(plan);
     A::destroy_plan(plan);
     EXPECT_EQ(taken > before, from_memkind);

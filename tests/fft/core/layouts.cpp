@@ -55,6 +55,7 @@ template <class A> void check(const Case& c)
     A::destroy_plan(plan);
 
     Values expected, result;
+    bool kept = true, gaps = true;
     std::vector<bool> written(out.size());
     for (int b = 0; b < c.howmany; ++b) {
         const Values y = dft(Values(x.begin() + b * elements, x.begin() + (b + 1) * elements), c.n, c.sign);
@@ -62,13 +63,13 @@ template <class A> void check(const Case& c)
         for (std::size_t i = 0; i < elements; ++i) {
             result.push_back(out[c.out.place(c.n, i, b)]);
             written[c.out.place(c.n, i, b)] = true;
+            kept &= c.in_place || in[c.in.place(c.n, i, b)] == x[b * elements + i];
         }
     }
     EXPECT_LE(
         error(result, expected), A::accuracy * (1 + std::log2(elements)) * (std::ranges::any_of(c.n, has_large_prime_factor) ? 10 : 1));
-    bool gaps = true;
     for (std::size_t i = 0; i < out.size() && !c.in_place; ++i) gaps &= written[i] || out.untouched(i);
-    EXPECT_TRUE(gaps && in.intact() && out.intact());
+    EXPECT_TRUE(kept && gaps && in.intact() && out.intact());
 }
 
 }  // namespace
@@ -89,6 +90,11 @@ TYPED_TEST(Layouts, BatchesAndDimensions)
             check<A>({n, howmany, row, column, in_place, in_place ? -1 : 1});
         }
     check<A>({{1024}, 64, {{1024}, 1, 1}, rows({1024}), false, -1});  // a window at every sample
+    // Blocks of neighbours and a single one; and elements so far apart that a few members at a time are transposed.
+    check<A>({{1056}, 33, columns({1056}, 33), columns({1056}, 33, 1, 2), false, 1});
+    const Side far = columns({1066}, 9, 1, 60), near = rows({1066}, 1, 2);
+    check<A>({{1066}, 9, far, near, false, 1});
+    check<A>({{1066}, 9, near, far, false, -1});
 }
 
 TYPED_TEST(Layouts, AnyLayout)

@@ -42,6 +42,7 @@ template <class A> struct Transform {
         std::feclearexcept(FE_ALL_EXCEPT);
         const auto made = plan(in, out, flags);
         EXPECT_TRUE(made && !std::fetestexcept(FE_ALL_EXCEPT));
+        EXPECT_NE(out.untouched(0), flags == ARX_FFT_MEASURE);
         if (!made) return out;
         const Values x = some_values(room);
         for (std::size_t i = 0; i < room; ++i) in.set(i, x[i]);
@@ -74,7 +75,8 @@ TYPED_TEST(Planning, ThreadsDontChangeABit)
     const Transform<A> transforms[] = {{{100}, 100, 1, 100, 1, 100, 10000}, {{512}, 33, 33, 1, 33, 1, 512 * 33},
         {{512}, 9, 9, 1, 9, 1, 512 * 9}, {{1000}, 70, 70, 1, 1, 1000, 70000}, {{1000}, 70, 1, 1000, 70, 1, 70000},
         {{60, 50}, 1, 1, 1, 1, 1, 3000}, {{105}, 21, 1, 105, 1, 53, 2205, -2}, {{30, 18}, 5, 5, 1, 5, 1, 2700, -3},
-        {{512}, 39, 39, 1, 39, 1, 512 * 39, -2}, {{100}, 51, 51, 1, 51, 1, 5100, ARX_FFT_RODFT00}, {{150000}, 1, 1, 0, 1, 0, 150000}};
+        {{512}, 39, 39, 1, 39, 1, 512 * 39, -2}, {{1056}, 17, 17, 1, 17, 1, 1056 * 17}, {{100}, 51, 51, 1, 51, 1, 5100, ARX_FFT_RODFT00},
+        {{150000}, 1, 1, 0, 1, 0, 150000}};
     for (const Transform<A>& transform : transforms) {
         A::plan_with_nthreads(1);
         const Values alone = values(transform.run(0));
@@ -129,8 +131,8 @@ TYPED_TEST(Planning, MeasuredPlans)
     using A = TypeParam;
     const Transform<A> transforms[] = {{{64}, 1, 1, 1, 1, 1, 64}, {{1000}, 1, 1, 1, 1, 1, 1000}, {{41 * 6}, 1, 1, 1, 1, 1, 246},
         {{1000}, 3, 3, 1, 1, 1000, 3000}, {{1000}, 2, 2, 1, 2, 1, 2000}, {{12, 10}, 4, 1, 120, 1, 120, 480},
-        {{105}, 1, 1, 1, 1, 1, 105, -2}, {{105}, 5, 5, 1, 5, 1, 525, -3}, {{6, 8, 10}, 1, 1, 1, 1, 1, 480, -3},
-        {{9}, 1, 1, 1, 1, 1, 9, ARX_FFT_RODFT00}, {{20, 12}, 1, 1, 1, 1, 1, 240, ARX_FFT_DHT}};
+        {{105}, 1, 1, 1, 1, 1, 105, -2}, {{1001}, 1, 1, 1, 1, 1, 1001, -2}, {{105}, 5, 5, 1, 5, 1, 525, -3},
+        {{6, 8, 10}, 1, 1, 1, 1, 1, 480, -3}, {{9}, 1, 1, 1, 1, 1, 9, ARX_FFT_RODFT00}, {{20, 12}, 1, 1, 1, 1, 1, 240, ARX_FFT_DHT}};
     for (const Transform<A>& transform : transforms)
         EXPECT_LE(error(transform.run(ARX_FFT_MEASURE), values(transform.run(0))), 20 * A::accuracy * std::log2(transform.room))
             << transform.n[0] << " kind " << transform.kind;

@@ -80,9 +80,10 @@ void check(const std::vector<int>& n, const unsigned* kind, int howmany, const S
     constexpr double unwritten = 61000;  // more than any result
     kit::Guarded<Real> in(in_place ? std::max(in_room, out_room) : in_room, Real(NAN)), separate(out_room, Real(unwritten));
     Real* const out = in_place ? in : separate;
-    const auto plan = A::plan_many_r2r(n.size(), n.data(), howmany, in, nullptr, in_side.stride, in_side.distance, out, nullptr,
-        out_side.stride, out_side.distance, kind, 0);
+    const auto plan = A::plan_many_r2r(n.size(), n.data(), howmany, in, in_side.embed.data(), in_side.stride, in_side.distance, out,
+        out_side.embed.data(), out_side.stride, out_side.distance, kind, 0);
     ASSERT_TRUE(plan);
+    A::execute(plan);  // of NaN, which then lies in work memory
 
     Values x = some_values(elements * howmany), result, expected;
     for (std::size_t i = 0; i < x.size(); ++i) in[in_side.place(n, i % elements, i / elements)] = Real((x[i] = x[i].real()).real());
@@ -138,11 +139,13 @@ TYPED_TEST(Reals, DimensionsAndColumns)
 {
     const unsigned mixed[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT11, ARX_FFT_R2HC};
     check<TypeParam>({5, 6}, mixed, 1, rows({5, 6}), rows({5, 6}));
-    check<TypeParam>({4, 3, 8}, mixed, 2, columns({4, 3, 8}, 2), rows({4, 3, 8}));
+    check<TypeParam>({4, 3, 8}, mixed, 2, columns({4, 4, 9}, 2), rows({4, 3, 10}));
     // Columns go together in blocks, of which the last one may be smaller or take a few columns more.
     for (const auto& [n, howmany] : {std::pair(12, 48), {50, 2}, {101, 3}, {399, 20}, {401, 33}})
-        for (unsigned kind = 0; kind < kinds; ++kind)
-            check<TypeParam>({n}, &kind, howmany, columns({n}, howmany, 1, 5), columns({n}, howmany, 1, 5), n % 2);
+        for (unsigned kind = 0; kind < kinds; ++kind) {
+            const bool in_place = (n + kind) % 2;
+            check<TypeParam>({n}, &kind, howmany, columns({n}, howmany, 1, 5), columns({n}, howmany, 1, in_place ? 5 : 2), in_place);
+        }
 }
 
 // Members of a batch share vectors, but neither what is wrong with one of them nor what else is in the batch changes another.
@@ -198,7 +201,7 @@ TYPED_TEST(Reals, ImagesGrow)
     using A = TypeParam;
     using Real = typename A::Real;
     for (const auto& [n0, n1, m0, m1] : std::vector<std::array<int, 4>>{
-             {4, 6, 4, 6}, {3, 5, 7, 10}, {6, 8, 12, 16}, {1, 1, 3, 2}, {2, 2, 5, 7}, {7, 5, 9, 10}, {4, 4, 9, 4}})
+             {4, 6, 4, 6}, {3, 5, 7, 10}, {6, 8, 12, 16}, {1, 1, 3, 2}, {2, 2, 5, 7}, {7, 5, 9, 10}, {4, 4, 9, 4}, {3, 4, 64, 4}})
         for (const double shift : {0.0, 0.3}) {
             SCOPED_TRACE(testing::Message() << n0 << " x " << n1 << " to " << m0 << " x " << m1 << " shift " << shift);
             kit::Guarded<Real> image(n0 * n1), large(m0 * m1);
@@ -224,4 +227,5 @@ TYPED_TEST(Reals, ImagesGrow)
         }
     Real pixels[4] = {};
     EXPECT_FALSE(A::plan_upsampling_2d(2, 1, 1, 1, pixels, pixels, 0, 0, 0));
+    EXPECT_FALSE(A::plan_upsampling_2d(1, 2, 1, 1, pixels, pixels, 0, 0, 0));
 }

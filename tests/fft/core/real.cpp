@@ -83,7 +83,8 @@ double largest_error(const Values& result, const Values& expected, std::size_t m
     double largest = 0;
     for (std::size_t i = 0; i < result.size(); i += member) {
         const auto part = [=](const Values& all) { return Values(all.begin() + i, all.begin() + i + member); };
-        if (!std::isnan(expected[i].real())) largest = std::max(largest, error(part(result), part(expected)));
+        const Values own = part(expected);
+        if (std::ranges::none_of(own, [](Value v) { return std::isnan(v.real()); })) largest = std::max(largest, error(part(result), own));
     }
     return largest;
 }
@@ -138,8 +139,11 @@ template <class A> void check(const Case& c)
     SCOPED_TRACE(testing::Message() << c);
     const std::size_t elements = count(c.n), bins = count(c.half()), row = c.n.back(), half_row = row / 2 + 1;
     Values x = some_values(elements * c.howmany), spectrum;
-    constexpr double sizes[] = {1, 5 / 32.0, 1 / 128.0, NAN};
-    for (std::size_t i = 0; i < x.size(); ++i) x[i] = x[i].real() * (c.uneven ? sizes[i / elements % std::size(sizes)] : 1);
+    constexpr double sizes[] = {1, 5 / 32.0, 1 / 128.0, NAN, 1 / 128.0};
+    for (std::size_t i = 0; i < x.size(); ++i) {
+        const double size = c.uneven ? sizes[i / elements % std::size(sizes)] : 1;
+        x[i] = x[i].real() * (std::isnan(size) && i % elements != elements / 2 ? 1 / 128.0 : size);  // one NaN among others
+    }
     for (int b = 0; b < c.howmany; ++b) {
         const Values all = dft(Values(x.begin() + b * elements, x.begin() + (b + 1) * elements), c.n, -1);
         for (std::size_t i = 0; i < bins; ++i) spectrum.push_back(all[i / half_row * row + i % half_row]);
@@ -164,7 +168,7 @@ Case in_place(const std::vector<int>& n, int howmany)
 TYPED_TEST(RealData, EveryLength)
 {
     using A = TypeParam;
-    std::vector<int> lengths = {83, 101, 105, 123, 135, 180, 405, 1022, 1024, 1029, 1050, 1152, 1794, 2048, 2916};
+    std::vector<int> lengths = {83, 101, 105, 123, 135, 164, 180, 405, 1022, 1024, 1029, 1050, 1152, 1794, 2048, 2916};
     if (!std::is_same_v<A, Half>) lengths.insert(lengths.end(), {4098, 6000, 16384, 32768});
     for (int n = 1; n <= 130; n += n < 70 ? 1 : 2) lengths.push_back(n);
     for (const int n : lengths) {
@@ -199,8 +203,9 @@ TYPED_TEST(RealData, BatchesAndDimensions)
         check<A>({{n}, 9, columns({n}, 9), columns({n / 2 + 1}, 9)});
         check<A>({{n}, 9, columns({n}, 12), columns({n / 2 + 1}, 10)});
     }
-    const std::vector<int> n = {260}, half = {131};  // more neighbours than go through a chain together
-    check<A>({n, 70, columns(n, 70), columns(half, 73)});
+    // More neighbours than go through a chain together, in whole blocks or with a smaller one; the last go in pairs.
+    for (const auto& [n, howmany] : {std::pair(64, 256), {260, 70}, {1156, 34}})
+        check<A>({{n}, howmany, columns({n}, howmany), columns({n / 2 + 1}, howmany, 1, 3)});
 }
 
 TYPED_TEST(RealData, MembersKeepTheirDigits)

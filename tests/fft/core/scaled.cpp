@@ -86,7 +86,7 @@ Values transform(const Case& c, const Values& x)
     return y;
 }
 
-enum Signal { noise, tone, constant };
+enum Signal { noise, tone, constant, growing };
 
 // The input of one transform as halves that are not larger than this.
 Values signal(const Case& c, double amplitude, Signal signal = noise)
@@ -96,6 +96,7 @@ Values signal(const Case& c, double amplitude, Signal signal = noise)
     for (std::size_t i = 0; i < size; ++i) {
         if (signal == tone) x[i] = std::polar(1.0, 2 * M_PI * 3 * double(i) / double(size));
         if (signal == constant) x[i] = 1;
+        if (signal == growing) x[i] *= std::exp2(30 * double(i + 1) / double(size) - 30);
         x[i] = to_half(amplitude * (c.kind == r2c ? x[i].real() : x[i]));
     }
     return c.kind == c2r ? stored(complete(x, c.n), c.n) : x;
@@ -238,7 +239,8 @@ TEST(Scaled, AreRightForLargeAndSmallNumbers)
     for (const Kind kind : kinds)
         for (const int n : {1, 2, 3, 7, 16, 22, 60, 64, 82, 121, 256, 1009, 1024, 4096})
             for (const double amplitude : {1e-6, 1e-4, 1.0, 6e4})
-                for (const Signal signal : {noise, tone, constant}) check({kind, {n}, 1, {}, {}, n % 3 ? -1 : 1}, {amplitude}, signal);
+                for (const Signal signal : {noise, tone, constant, growing})
+                    check({kind, {n}, 1, {}, {}, n % 3 ? -1 : 1}, {amplitude}, signal);
 }
 
 // A power of two changes no digit: where the range of halves is enough, the ordinary transform gives the same bits.
@@ -273,7 +275,7 @@ TEST(Scaled, TransformEveryLayout)
         const auto dense = [](const Shape& n) { return rows(n); };
         const auto strided = [](const Shape& n) { return rows(n, 2, 3); };
         const auto embedded = [](Shape n) {
-            for (int& length : n) length += 2;
+            for (int& length : n) length += 3;
             return rows(n);
         };
         const auto neighbours = [](int howmany, int gap) { return [=](const Shape& n) { return columns(n, howmany, 1, gap); }; };
@@ -287,12 +289,12 @@ TEST(Scaled, TransformEveryLayout)
             check_sides(n, howmany, dense, neighbours(howmany, 0));
             check_sides(n, howmany, neighbours(howmany, 0), strided);
         }
-        for (const int n : {60, 1000}) {  // more than the cache holds at a time
-            const int howmany = 40000 / n;
+        for (const auto& [n, howmany] : {std::pair(60, 662), {1000, 43}}) {  // in blocks, the last of which takes a few more
             check_sides({n}, howmany, dense, dense);
             check_sides({n}, howmany, neighbours(howmany, 1), neighbours(howmany, 0));
         }
     }
+    check({c2c, {40, 50, 60}, 1, rows({40, 50, 60}), rows({40, 52, 62})});  // which takes a large copy
 }
 
 TEST(Scaled, WorkWithinOneArray)
@@ -300,15 +302,14 @@ TEST(Scaled, WorkWithinOneArray)
     for (const int threads : {1, 4}) {
         arx_ffth_plan_with_nthreads(threads);
         for (const Kind kind : kinds)
-            for (const auto& [n, howmany] :
-                std::vector<std::pair<Shape, int>>{{{1000}, 1}, {{60}, 4}, {{100}, 100}, {{20, 30}, 1}, {{20, 30}, 3}}) {
+            for (const auto& [n, howmany] : std::vector<std::pair<Shape, int>>{
+                     {{1000}, 1}, {{60}, 4}, {{100}, 200}, {{20, 30}, 1}, {{20, 30}, 3}, {{150, 160}, 1}, {{1, 20000}, 1}}) {
                 check({kind, n, howmany, {}, {}, -1, true}, {6e4, 1e-4});
                 check({kind, n, howmany}, {6e4, 1e-4});
             }
-        const Side neighbours = columns({100}, 100);
-        check({c2c, {100}, 100, neighbours, neighbours, 1, true}, {6e4, 1e-4});
-        for (const Kind kind : kinds)
-            for (const Shape& n : {Shape{150, 160}, Shape{1, 20000}}) check({kind, n}, {6e4});
+        for (const Kind kind : kinds) check({kind, {150, 160}}, {6e4}, growing);
+        const Side neighbours = columns({32}, 640);
+        check({c2c, {32}, 640, neighbours, neighbours, 1, true}, {6e4, 1e-4});
     }
     arx_ffth_plan_with_nthreads(1);
 }
@@ -365,6 +366,11 @@ TEST(Scaled, IgnoreWhatHalfSpectraDontNeed)
         EXPECT_EQ(run(6e4f), expected);
         EXPECT_EQ(run(NAN), expected);
     }
+    // All of the last bin of an odd length counts.
+    Arrays odd({c2r, {7}, 9, columns({4}, 9), columns({7}, 9)});
+    for (int b = 0; b < 9; ++b) odd.set(b, {0, 0, 0, Value(0, 6e4)}, 0);
+    odd.run();
+    EXPECT_NEAR(odd.result(8)[1].real(), -12e4 * std::sin(2 * M_PI * 3 / 7), 100);
 }
 
 // Conversions inside the stages give the same bits as those before and after an ordinary transform.
@@ -402,6 +408,8 @@ TEST(Scaled, RefuseWhatMakesNoSense)
         arx_ffth_destroy_plan(plan);
     };
     expect(false, arx_ffth_plan_dft_scale(1, n, z, y, 0, 0));
+    expect(false, arx_ffth_plan_dft_scale_1d(4, z, y, 0, 0));
+    expect(false, arx_ffth_plan_dft_scale_2d(4, 8, z, y, 0, 0));
     expect(false, arx_ffth_plan_dft_scale(4, n, z, y, -1, 0));
     expect(false, arx_ffth_plan_many_dft_scale(1, n, 2, z, nullptr, 1, 0, y, nullptr, 1, 4, -1, 0));
     expect(false, arx_ffth_plan_many_dft_scale_r2c(2, n, 1, x, nullptr, 1, 0, y, narrow, 1, 0, 0));

@@ -1,4 +1,5 @@
 // What the libraries offer beside transforms.
+#include <algorithm>
 #include <cstdint>
 
 #include "tests/fft/transforms.hpp"
@@ -21,10 +22,14 @@ TEST(Services, StayWhenAPluginIsUnloaded)
     EXPECT_EQ(output.out, "64\n64\n64\n") << output.status;
 }
 
-TEST(Services, GiveAlignedMemory)
+TEST(Services, GiveAlignedMemoryFilledWithZeros)
 {
-    void* const block = arx_fftf_malloc(100);
-    EXPECT_EQ(reinterpret_cast<std::uintptr_t>(block) % 64, 0u);
-    arx_fftf_free(block);
+    for (int again = 0; again < 2; ++again) {
+        auto* const block = static_cast<char*>(arx_fftf_malloc(100));
+        EXPECT_EQ(reinterpret_cast<std::uintptr_t>(block) % 64, 0u);
+        EXPECT_EQ(std::count(block, block + 100, 0), 100);
+        std::memset(block, 1, 100);
+        arx_fftf_free(block);
+    }
     arx_fftf_free(nullptr);
 }

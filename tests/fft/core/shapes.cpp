@@ -69,7 +69,7 @@ template <class A> struct Parts {
 TYPED_TEST(Shapes, WithoutDimensionsNumbersAreMoved)
 {
     const std::vector<Dim> transposes[] = {{{3, 5, 1}, {5, 1, 3}}, {{64, 70, 1}, {64, 1, 70}}, {{37, 37, 1}, {37, 1, 37}},
-        {{20, 20, 1}, {20, 1, 25}}, {{2, 100, 12}, {3, 10, 4}, {4, 1, 1}}, {{7, 2, 3}}, {{7, 3, 3}}, {}};
+        {{20, 20, 1}, {20, 1, 25}}, {{5, 8, 9}, {7, 1, 1}}, {{2, 100, 12}, {3, 10, 4}, {4, 1, 1}}, {{7, 2, 3}}, {{7, 3, 3}}, {}};
     for (const auto& loops : transposes)
         for (const Move& move : {Move{loops, false, true}, {loops, true, true}, {loops, false, false}, {loops, true, false}}) {
             SCOPED_TRACE(testing::Message() << loops.size() << " loops, in place " << move.in_place << " known " << move.known);
@@ -81,7 +81,7 @@ TYPED_TEST(Shapes, WithoutDimensionsNumbersAreMoved)
 TYPED_TEST(Shapes, SplitArrays)
 {
     using A = TypeParam;
-    constexpr int rows = 6, cols = 10, bins = cols / 2 + 1, batch = 3;
+    constexpr int rows = 6, cols = 10, bins = cols / 2 + 1, wide = 2 * bins, batch = 3;
     const Dim64 whole[] = {{rows, cols, cols}, {cols, 1, 1}}, many = {batch, rows * cols, rows * cols};
     const Values x = some_values(rows * cols * batch);
     Values forward, backward;
@@ -116,21 +116,26 @@ TYPED_TEST(Shapes, SplitArrays)
     for (std::size_t i = 0; i < x.size(); ++i) planes.emplace_back(double(numbers[i]), double(imaginary[i]));
     EXPECT_LE(error(planes, backward), allowed);
 
-    // Reals to half a spectrum and back:
-    const Dim64 to_bins[] = {{rows, cols, bins}, {cols, 1, 1}}, to_reals[] = {{rows, bins, cols}, {cols, 1, 1}};
-    Parts<A> reals(x), spectrum(rows * bins), again(rows * cols);
-    plan = A::plan_guru64_split_dft_r2c(2, to_bins, 0, nullptr, reals.re, spectrum.re, spectrum.im, 0);
+    // Reals to half a spectrum with gaps and back, on the arrays of the plan and on others:
+    const Dim64 to_bins[] = {{rows, cols, wide}, {cols, 1, 2}}, to_reals[] = {{rows, wide, cols}, {cols, 2, 1}};
+    const Dim64 many_to_bins = {batch, rows * cols, rows * wide}, many_to_reals = {batch, rows * wide, rows * cols};
+    Parts<A> reals(x), spectrum(batch * rows * wide), own(spectrum), again(x.size());
+    plan = A::plan_guru64_split_dft_r2c(2, to_bins, 1, &many_to_bins, reals.re, own.re, own.im, 0);
     A::execute(plan);
+    A::execute_split_dft_r2c(plan, reals.re, spectrum.re, spectrum.im);
     A::destroy_plan(plan);
-    Values real_x(rows * cols), expected;
-    for (int i = 0; i < rows * cols; ++i) real_x[i] = x[i].real();
-    const Values all_bins = dft(real_x, {rows, cols}, -1);
-    for (int i = 0; i < rows * bins; ++i) expected.push_back(all_bins[i / bins * cols + i % bins]);
+    Values real_x(x.size()), expected;
+    for (std::size_t i = 0; i < x.size(); ++i) real_x[i] = x[i].real();
+    for (int b = 0; b < batch; ++b) {
+        const Values all_bins = dft({real_x.begin() + b * rows * cols, real_x.begin() + (b + 1) * rows * cols}, {rows, cols}, -1);
+        for (int i = 0; i < rows * wide; ++i) expected.push_back(i % 2 ? Value() : all_bins[i / wide * cols + i % wide / 2]);
+    }
     EXPECT_LE(error(spectrum, expected), allowed);
-    plan = A::plan_guru64_split_dft_c2r(2, to_reals, 0, nullptr, spectrum.re, spectrum.im, again.re, 0);
+    plan = A::plan_guru64_split_dft_c2r(2, to_reals, 1, &many_to_reals, own.re, own.im, again.re, 0);
     A::execute(plan);
+    A::execute_split_dft_c2r(plan, spectrum.re, spectrum.im, again.im);
     A::destroy_plan(plan);
-    for (Value& value : real_x) value *= rows * cols;
+    for (Value& value : real_x) value *= Value(rows * cols, rows * cols);
     EXPECT_LE(error(again, real_x), 2 * allowed);
     EXPECT_TRUE(in.intact() && out.intact() && spectrum.intact() && again.intact());
 }
@@ -140,17 +145,19 @@ TYPED_TEST(Shapes, MissingArraysAreLeftAlone)
     using A = TypeParam;
     const Dim64 eight = {8, 1, 1};
     Parts<A> in(some_values(8)), out(8);
-    const auto split = A::plan_guru64_split_dft(1, &eight, 0, nullptr, in.re, nullptr, out.re, nullptr, 0);
-    const auto interleaved = A::plan_guru64_dft(1, &eight, 0, nullptr, nullptr, nullptr, -1, 0);
-    ASSERT_TRUE(split && interleaved);
+    const auto split = A::plan_guru64_split_dft(1, &eight, 0, nullptr, in.re, nullptr, out.re, out.im, 0);
+    const auto without_output = A::plan_guru64_split_dft(1, &eight, 0, nullptr, in.re, in.im, out.re, nullptr, 0);
+    const auto numbers = reinterpret_cast<typename A::Complex*>(in.re.data());
+    const auto interleaved = A::plan_guru64_dft(1, &eight, 0, nullptr, numbers, nullptr, -1, ARX_FFT_MEASURE);
+    ASSERT_TRUE(split && without_output && interleaved);
     A::execute(split);
+    A::execute(without_output);
     A::execute(interleaved);
     A::execute_split_dft(interleaved, in.re, in.im, out.re, out.im);
     for (int i = 0; i < 8; ++i) EXPECT_EQ(out[i], Value());
     A::execute_split_dft(split, in.re, in.im, out.re, out.im);
     EXPECT_NE(out[0], Value());
-    A::destroy_plan(split);
-    A::destroy_plan(interleaved);
+    for (const auto plan : {split, without_output, interleaved}) A::destroy_plan(plan);
 }
 
 // A cosine transform of a single number doubles it.
@@ -174,7 +181,7 @@ TYPED_TEST(Shapes, Refusals)
     const auto in = data.data();
     const auto reals = reinterpret_cast<typename A::Real*>(in);
     const Dim eight = {8, 1, 1}, one = {1, 3, 2}, no_stride = {8, 0, 1}, spread = {8, 1, 2}, loop = {2, 8, 16};
-    const Dim64 eight64 = {8, 1, 1}, one64 = {1, 3, 2}, huge = {1l << 40, 1l << 40, 1};
+    const Dim64 eight64 = {8, 1, 1}, one64 = {1, 3, 2}, far_in = {8, 1l << 61, 1}, far_out = {8, 1, 1l << 61};
     const Dim crossing[] = {{4, 5, 5}, {8, 1, 1}}, apart[] = {{4, 8, 8}, {8, 1, 1}}, inner_first[] = {{2, 8, 8}, {4, 16, 16}};
     const unsigned kind = ARX_FFT_REDFT10;
     const auto made = [](typename A::Plan plan) {
@@ -192,7 +199,8 @@ TYPED_TEST(Shapes, Refusals)
     EXPECT_FALSE(made(A::plan_guru_dft(1, nullptr, 0, nullptr, in, in, -1, 0)));
     EXPECT_FALSE(made(A::plan_guru_dft(1, &eight, 1, nullptr, in, in, -1, 0)));
     EXPECT_FALSE(made(A::plan_guru_dft(1, &eight, 5, &eight, in, in, -1, 0)));
-    EXPECT_FALSE(made(A::plan_guru64_dft(1, &huge, 0, nullptr, in, in, -1, 0)));
+    EXPECT_FALSE(made(A::plan_guru64_dft(1, &far_in, 0, nullptr, in, in, -1, 0)));
+    EXPECT_FALSE(made(A::plan_guru64_dft(1, &far_out, 0, nullptr, in, in, -1, 0)));
     EXPECT_FALSE(made(A::plan_guru64_dft_r2c(0, &eight64, 1, &eight64, reals, in, 0)));
     EXPECT_FALSE(made(A::plan_guru_r2r(1, &eight, 0, nullptr, reals, reals, nullptr, 0)));
     EXPECT_FALSE(made(A::plan_guru_r2r(1, &spread, 0, nullptr, reals, reals, &kind, 0)));
