@@ -87,15 +87,15 @@ function(arx_run name program)
     endforeach()
 endfunction()
 
-# arx_mpi_run(NAME program n): a test that runs a program on n processes, with 256-bit vectors. Waiting processes give way to
-# others, since there may be more of them than cores. What mpirun tells them goes by messages (gds=hash): emulated ones can't read
+# arx_mpi_run(NAME program n): a test that runs a program on n processes, with 256-bit vectors. Waiting processes and threads give
+# way to others, since there may be more of them than cores. What mpirun tells them goes by messages (gds=hash): emulated ones can't read
 # the memory that a newer mpirun shares with them.
 function(arx_mpi_run name program processes)
     add_test(NAME ${name} COMMAND mpirun --allow-run-as-root --oversubscribe -n ${processes}
         --mca btl_vader_single_copy_mechanism none --mca mpi_yield_when_idle 1
         ${CMAKE_CROSSCOMPILING_EMULATOR} $<TARGET_FILE:${program}>)
     set_tests_properties(${name} PROPERTIES PROCESSORS ${processes} TIMEOUT 300
-        ENVIRONMENT "QEMU_CPU=max,sve-default-vector-length=32;OMP_NUM_THREADS=2;PMIX_MCA_gds=hash")
+        ENVIRONMENT "QEMU_CPU=max,sve-default-vector-length=32;OMP_NUM_THREADS=2;OMP_WAIT_POLICY=passive;PMIX_MCA_gds=hash")
 endfunction()
 
 # arx_mpi_test(NAME PROCESSES n... SOURCES file... LIBRARIES library... [OPTIONS option...]): one program over GoogleTest, on several

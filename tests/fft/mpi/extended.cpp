@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
+#include <string>
 #include <vector>
 
 #include "fft/mpi/ext_plan.hpp"
@@ -19,7 +20,9 @@ using Plan = VFFT_EXPORT(mpi_ext_plan);
 
 namespace {
 
-constexpr double tolerance = sizeof(Real) == 8 ? 1e-12 : sizeof(Real) == 4 ? 1e-4 : 5e-2;
+constexpr double tolerance = sizeof(Real) == 8 ? 1e-14 : sizeof(Real) == 4 ? 2e-6 : 1e-2;  // relative, in the 2-norm
+
+constexpr int natural[3] = {0, 1, 2}, rotated[3] = {2, 0, 1}, reversed[3] = {2, 1, 0};
 
 // Variables of the environment for the length of a scope.
 class Environment
@@ -39,98 +42,168 @@ private:
     std::vector<std::pair<const char*, const char*>> variables;
 };
 
+// The part of an array that this process has.
 struct Local {
-    i64 lo[3], hi[3], volume;
-    int order[3];
+    int lo[3], hi[3];
+    const int* order;
+    i64 volume;
 
-    Local(const int (&n)[3], int type, const int* wanted)
+    Local(const int (&n)[3], int type, const int* order) : order(order)
     {
         const i64 size[] = {n[0], n[1], n[2]};
-        for (int d = 0; d < 3; ++d) order[d] = wanted ? wanted[d] : d;
-        volume = MPI(local_size_transposed_ext)(3, size, MPI_COMM_WORLD, type, wanted, lo, hi);
+        i64 first[3], last[3];
+        volume = MPI(local_size_transposed_ext)(3, size, MPI_COMM_WORLD, type, order, first, last);
+        std::copy_n(first, 3, lo), std::copy_n(last, 3, hi);
     }
-    Local(const int* first, const int* last) : volume(1), order{0, 1, 2}
+    Local(const int* first, const int* last, const int* order) : order(order), volume(1)
     {
         for (int d = 0; d < 3; ++d) lo[d] = first[d], hi[d] = last[d], volume *= hi[d] - lo[d] + 1;
     }
-    template <class F> void each(F f) const  // f(index in the local array, global index of each axis)
+    const int* axes() const { return order ? order : natural; }
+    // Of an array that is the product of three rows, one along each axis.
+    std::vector<Real> product(const std::vector<Value> (&rows)[3], bool complex) const
     {
-        i64 at = 0, i[3];
-        for (i[order[2]] = lo[order[2]]; i[order[2]] <= hi[order[2]]; ++i[order[2]])
-            for (i[order[1]] = lo[order[1]]; i[order[1]] <= hi[order[1]]; ++i[order[1]])
-                for (i[order[0]] = lo[order[0]]; i[order[0]] <= hi[order[0]]; ++i[order[0]]) f(at++, i);
+        const int* const axis = axes();
+        std::vector<Real> numbers;
+        int i[3], &inner = i[axis[0]], &middle = i[axis[1]], &outer = i[axis[2]];
+        for (outer = lo[axis[2]]; outer <= hi[axis[2]]; ++outer)
+            for (middle = lo[axis[1]]; middle <= hi[axis[1]]; ++middle)
+                for (inner = lo[axis[0]]; inner <= hi[axis[0]]; ++inner) {
+                    const Value number = rows[0][i[0]] * rows[1][i[1]] * rows[2][i[2]];
+                    numbers.push_back(Real(number.real()));
+                    if (complex) numbers.push_back(Real(number.imag()));
+                }
+        return numbers;
     }
 };
 
-Value wave(const i64* i, const int (&point)[3], const int (&n)[3])
+// Between reals each axis has a transform of its own. There and back, the last two count twice.
+constexpr int kinds[2][3] = {{ARX_FFT_DHT, ARX_FFT_REDFT10, ARX_FFT_RODFT10}, {ARX_FFT_DHT, ARX_FFT_REDFT01, ARX_FFT_RODFT01}};
+
+// What element j of a row adds to element k of its transform.
+Value weight(Kind kind, int axis, int j, int k, int n)
 {
-    double turns = 0;
-    for (int d = 0; d < 3; ++d) turns += double(i[d] * point[d] % n[d]) / n[d];
-    return std::polar(1.0, -2 * M_PI * turns);
+    const double circle = 2 * M_PI * (j * k % n) / n, half = M_PI * (j + 0.5) / n;
+    if (kind != Kind::r2r) return std::polar(1.0, -circle);
+    return axis == 0 ? std::cos(circle) + std::sin(circle) : axis == 1 ? 2 * std::cos(half * k) : 2 * std::sin(half * (k + 1));
+}
+
+// Most transforms have two names.
+void transform(Kind kind, Plan plan, const Real* in, Real* out, bool back)
+{
+    if (kind == Kind::r2r) MPI(execute_r2r_ext)(plan, in, out, back);
+    else if (kind == Kind::c2c && in == out) MPI(execute_dft_ext)(plan, in, out, back, back ? 1 : -1);
+    else if (kind == Kind::c2c) (back ? MPI(backward_c2c) : MPI(forward_c2c))(plan, in, out, back);
+    else if (in == out) (back ? MPI(execute_dft_c2r_ext) : MPI(execute_dft_r2c_ext))(plan, in, out, back);
+    else (back ? MPI(backward_c2r) : MPI(forward_r2c))(plan, in, out, back);
+}
+
+// There, and back with a division by the number of elements: from array to array, which leaves the input as it is, and in place.
+template <class Planner>
+void check(Kind kind, const int (&n)[3], const Local& in, const Local& out, Planner planner, const std::string& what)
+{
+    const auto plan = [&](const Local& from, const Local& to, bool back) {
+        const int* const axis = from.axes();
+        const int by_place[] = {kinds[back][axis[0]], kinds[back][axis[1]], kinds[back][axis[2]]};
+        return planner(from, to, back, by_place);
+    };
+    const Plan there = plan(in, out, false), back = plan(out, in, true);
+    ASSERT_TRUE(there && back) << what;
+    std::vector<Value> rows[3], transformed[3];
+    for (int d = 0; d < 3; ++d) {
+        for (int j = 0; j < n[d]; ++j) rows[d].push_back(Value((d + 2) * j % 13 - 3.5, kind == Kind::c2c ? j : 0) / 16.0);
+        for (int k = 0; k < n[d]; ++k) {
+            transformed[d].emplace_back();
+            for (int j = 0; j < n[d]; ++j) transformed[d][k] += rows[d][j] * weight(kind, d, j, k, n[d]);
+        }
+    }
+    const std::vector<Real> data = in.product(rows, kind == Kind::c2c), spectrum = out.product(transformed, kind != Kind::r2r);
+    const auto expect = [&](const Real* result, const std::vector<Real>& expected, const char* which, double gain = 1) {
+        double wrong = 0, all = 0;
+        for (std::size_t i = 0; i < expected.size(); ++i)
+            wrong += std::pow(double(result[i]) / gain - double(expected[i]), 2), all += std::pow(double(expected[i]), 2);
+        EXPECT_LE(std::sqrt(wrong), tolerance * std::sqrt(all))
+            << which << ", kind " << int(kind) << ", axis " << in.axes()[0] << " or " << out.axes()[0] << " contiguous, " << what;
+    };
+    const double gain = kind == Kind::r2r ? 4 : 1;
+    kit::Guarded<Real> first(data.size()), second(spectrum.size(), Real(NAN)), third(data.size(), Real(NAN)),
+        same(std::max(data.size(), spectrum.size()));
+    for (Real* const start : {first.data(), same.data()}) std::copy(data.begin(), data.end(), start);
+    transform(kind, there, first, second, false);
+    transform(kind, back, second, third, true);
+    expect(first, data, "input"), expect(second, spectrum, "there"), expect(third, data, "back", gain);
+    transform(kind, there, same, same, false);
+    expect(same, spectrum, "there in place");
+    transform(kind, back, same, same, true);
+    expect(same, data, "back in place", gain);
+    for (const Plan plan : {there, back}) VFFT_EXPORT(destroy_plan_ext)(plan);
 }
 
 struct Case {
+    Kind kind;
     int n[3];
     int type;
     const int *in_order, *out_order;
 };
 
-// A one at a single place gives a pure wave; back again, in place, and divided by the size it is the one at that place.
-void check_complex(const Case& c, const char* what)
+void check(const Case& c, const std::string& what)
 {
-    const Local in(c.n, c.type, c.in_order), out(c.n, c.type, c.out_order);
-    const int point[3] = {c.n[0] - 1, c.n[1] / 2, c.n[2] / 3};
-    std::vector<Cpx> data(in.volume), spectrum(std::max(in.volume, out.volume));
-    in.each([&](i64 at, const i64* i) { data[at] = {Real(std::equal(point, point + 3, i)), Real(0)}; });
-    const std::vector<Cpx> before = data;
-    const auto reals = [](std::vector<Cpx>& v) { return reinterpret_cast<Real*>(v.data()); };
-
+    const int(&n)[3] = c.n;
+    const int spectrum[3] = {c.kind == Kind::r2c ? n[0] / 2 + 1 : n[0], n[1], n[2]};
     const FftMpiExtOptions options = {0, c.type};
-    const Plan plan = MPI(plan_dft_3d_ext)(c.n[0], c.n[1], c.n[2], c.in_order, c.out_order, MPI_COMM_WORLD, options);
-    ASSERT_TRUE(plan) << what;
-    MPI(forward_c2c)(plan, reals(data), reals(spectrum), 0);
-    double worst = 0;
-    out.each([&](i64 at, const i64* i) {
-        worst = std::max(worst, std::abs(Value(double(spectrum[at].re), double(spectrum[at].im)) - wave(i, point, c.n)));
-    });
-    EXPECT_LT(worst, tolerance) << what;
-    EXPECT_TRUE(std::equal(data.begin(), data.end(), before.begin(), [](Cpx a, Cpx b) { return a.re == b.re && a.im == b.im; })) << what;
-    VFFT_EXPORT(destroy_plan_ext)(plan);
-
-    const Plan back = MPI(plan_dft_3d_ext)(c.n[0], c.n[1], c.n[2], c.out_order, c.in_order, MPI_COMM_WORLD, options);
-    ASSERT_TRUE(back) << what;
-    MPI(execute_dft_ext)(back, reals(spectrum), reals(spectrum), 1, 1);
-    worst = 0;
-    in.each([&](i64 at, const i64*) {
-        worst = std::max(worst, std::abs(Value(double(spectrum[at].re), double(spectrum[at].im)) - Value(double(before[at].re), 0)));
-    });
-    EXPECT_LT(worst, tolerance) << what << ", backward";
-    VFFT_EXPORT(destroy_plan_ext)(back);
+    const auto planner = [&](const Local& from, const Local& to, bool back, const int* kind) {
+        if (c.kind == Kind::r2r)
+            return MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], from.order, to.order, kind[0], kind[1], kind[2], MPI_COMM_WORLD, options);
+        const auto plan = c.kind == Kind::c2c ? MPI(plan_dft_3d_ext) : back ? MPI(plan_dft_c2r_3d_ext) : MPI(plan_dft_r2c_3d_ext);
+        return plan(n[0], n[1], n[2], from.order, to.order, MPI_COMM_WORLD, options);
+    };
+    check(
+        c.kind, n, Local(n, c.type, c.in_order), Local(spectrum, c.type, c.out_order), planner, what + (c.type ? ", pencils" : ", slabs"));
 }
 
-constexpr int natural[3] = {0, 1, 2}, rotated[3] = {2, 0, 1}, reversed[3] = {2, 1, 0};
+// On four processes: from boxes that make no regular grid to those of one, and back.
+void check_boxes(Kind kind, const int* in_order, const int* out_order, const std::string& what)
+{
+    constexpr int n[3] = {7, 6, 5}, half[3] = {4, 6, 5}, grids[2][3] = {{1, 4, 1}, {2, 2, 1}};
+    constexpr int lo[4][3] = {{0, 0, 1}, {0, 2, 1}, {3, 2, 1}, {0, 0, 0}}, hi[4][3] = {{6, 1, 4}, {2, 5, 4}, {6, 5, 4}, {6, 5, 0}};
+    for (const int type : {0, 1}) {
+        int first[4][3], last[4][3];
+        MPI(split_world)(kind == Kind::r2c ? half : n, grids[type], *first, *last);
+        const Local in(lo[me()], hi[me()], in_order), out(first[me()], last[me()], out_order);
+        const FftMpiExtOptions options = {0, type};
+        const auto planner = [&](const Local& from, const Local& to, bool back, const int* kinds) {
+            if (kind == Kind::r2r)
+                return MPI(plan_create_r2r)(0, from.lo, from.hi, from.order, to.lo, to.hi, to.order, kinds, MPI_COMM_WORLD, options);
+            const auto plan = kind == Kind::c2c ? MPI(plan_create) : back ? MPI(plan_create_c2r) : MPI(plan_create_r2c);
+            return plan(0, from.lo, from.hi, from.order, to.lo, to.hi, to.order, MPI_COMM_WORLD, options);
+        };
+        check(kind, n, in, out, planner, what + (type ? ", pencils" : ", slabs"));
+    }
+}
 
 }  // namespace
 
 TEST(Boxes, FollowTheDecomposition)
 {
     if (processes() != 4) return;
-    const int n[3] = {16, 8, 8};
+    constexpr int n[3] = {16, 8, 12};
+    const auto expect = [](const Local& box, const std::vector<int>& lo, const std::vector<int>& hi) {
+        EXPECT_EQ(std::vector<int>(box.lo, box.lo + 3), lo);
+        EXPECT_EQ(std::vector<int>(box.hi, box.hi + 3), hi);
+    };
     const Local slab(n, 0, nullptr), pencil(n, 1, nullptr), first(n, 0, reversed);
-    EXPECT_EQ(slab.volume, 256);
-    EXPECT_EQ(pencil.volume, 256);
-    if (me() == 2) {
-        EXPECT_EQ(std::vector<i64>({slab.lo[0], slab.lo[1], slab.lo[2], slab.hi[0], slab.hi[1], slab.hi[2]}),
-            (std::vector<i64>{0, 0, 4, 15, 7, 5}));
-    }
-    if (me() == 3) {
-        EXPECT_EQ(std::vector<i64>({pencil.lo[0], pencil.lo[1], pencil.lo[2], pencil.hi[0], pencil.hi[1], pencil.hi[2]}),
-            (std::vector<i64>{0, 4, 4, 15, 7, 7}));
-    }
-    if (me() == 1) { EXPECT_EQ(first.lo[0], 4); }
+    EXPECT_EQ(slab.volume, 384);
+    EXPECT_EQ(pencil.volume, 384);
+    if (me() == 2) expect(slab, {0, 0, 6}, {15, 7, 8});
+    if (me() == 3) expect(pencil, {0, 4, 6}, {15, 7, 11});
+    if (me() == 1) expect(first, {4, 0, 0}, {7, 7, 11});
     i64 lo[3], hi[3];
-    EXPECT_EQ(MPI(local_size_3d_transposed_ext)(16, 8, 8, MPI_COMM_WORLD, 0, reversed, lo, hi), first.volume);
+    EXPECT_EQ(MPI(local_size_3d_transposed_ext)(16, 8, 12, MPI_COMM_WORLD, 0, reversed, lo, hi), first.volume);
     EXPECT_TRUE(std::equal(lo, lo + 3, first.lo) && std::equal(hi, hi + 3, first.hi));
+    EXPECT_EQ(MPI(local_size_3d_ext)(16, 8, 12, MPI_COMM_WORLD, 1, lo, hi), pencil.volume);
+    EXPECT_TRUE(std::equal(lo, lo + 3, pencil.lo) && std::equal(hi, hi + 3, pencil.hi));
+    const Environment environment({std::pair{"DARODIV_PROC_GRID", "1,4,1"}});
+    if (me() == 3) expect(Local(n, 1, nullptr), {0, 6, 0}, {15, 7, 11});
     const i64 bad[] = {4, 0, 4};
     EXPECT_EQ(MPI(local_size_ext)(3, bad, MPI_COMM_WORLD, 0, lo, hi), -1);
 }
@@ -164,6 +237,10 @@ TEST(Settings, ComeFromTheEnvironmentAndFitTogether)
             std::vector<int>({config.pre, config.mid1, config.mid2, config.post}), std::vector<int>(row.algorithms, row.algorithms + 4))
             << (row.mid ? row.mid : "");
     }
+    shims.machines = 2;  // which share no memory
+    const Environment environment({{"DARODIV_MID_A2A_ALGO", "1"}, {"DARODIV_POST_A2A_ALGO", "8"}});
+    EXPECT_EQ(mpi_resolve_config(Kind::c2c, true, grid, MPI_COMM_WORLD, 0).post, processes() > 1 ? 4 : 8);
+    shims.machines = 1;
     int chosen[3];
     EXPECT_TRUE(mpi_read_proc_grid("1,2,4", pencils, 8, chosen));
     EXPECT_FALSE(mpi_read_proc_grid("2,2,2", pencils, 8, chosen));
@@ -173,13 +250,15 @@ TEST(Settings, ComeFromTheEnvironmentAndFitTogether)
     EXPECT_EQ(std::vector<int>(chosen, chosen + 3), (std::vector<int>{1, 4, 3}));
 }
 
-TEST(Complex, TransformsAPointIntoAWaveAndBack)
+TEST(Transforms, ComeBackFromEveryOrder)
 {
+    constexpr int lines_first[3] = {0, 2, 1};
     for (const int type : {0, 1})
-        for (const int* out_order : {static_cast<const int*>(nullptr), rotated})
-            for (const Case& c : {Case{{8, 6, 10}, type, nullptr, out_order}, Case{{5, 7, 3}, type, reversed, out_order}}) {
-                check_complex(c, type ? "pencils" : "slabs");
-            }
+        for (const auto& [in, out] :
+            {std::pair<const int*, const int*>{nullptr, nullptr}, {nullptr, rotated}, {rotated, nullptr}, {reversed, lines_first}})
+            for (const Case& c : {Case{Kind::c2c, {8, 6, 10}, type, in, out}, {Kind::c2c, {5, 1, 3}, type, in, out},
+                     {Kind::r2c, {9, 6, 5}, type, in, out}, {Kind::r2r, {9, 6, 5}, type, in, out}})
+                check(c, "any order");
 }
 
 // As many as the caller allows and the thinnest box has planes, on the way back too.
@@ -189,7 +268,7 @@ TEST(Plans, CutTheirDataIntoTiles)
     for (const auto& [most, tiles] : {std::pair{"100", 4}, {"3", 3}, {"0", 1}})
         for (const auto& [in, out] : {std::pair{natural, rotated}, {rotated, natural}}) {
             const Environment environment({{"DARODIV_MID_A2A_ALGO", "1"}, {"DARODIV_TILE_COUNT", most}});
-            const Plan plan = MPI(plan_dft_3d_ext)(8, 8, 8, in, out, MPI_COMM_WORLD, {0, 1});
+            const Plan plan = MPI(plan_dft_3d_ext)(8, 16, 12, in, out, MPI_COMM_WORLD, {0, 1});
             ASSERT_TRUE(plan);
             EXPECT_EQ(reinterpret_cast<FftMpiExtPlan*>(plan)->tile_count, tiles);
             VFFT_EXPORT(destroy_plan_ext)(plan);
@@ -208,14 +287,17 @@ TEST(Plans, GiveThreadsToTheLocalTransforms)
 
 TEST(Exchanges, AllDeliverTheSame)
 {
-    const Case cases[] = {{{8, 12, 9}, 0, nullptr, nullptr}, {{8, 12, 9}, 1, nullptr, nullptr}, {{8, 12, 9}, 1, nullptr, rotated}};
-    for (const char* algorithm : {"1", "2", "3", "4", "5", "6", "7", "8"}) {
-        for (const char* tiles : {"1", "3", "100"}) {
-            const Environment environment({{"DARODIV_PRE_A2A_ALGO", algorithm}, {"DARODIV_MID_A2A_ALGO", algorithm},
-                {"DARODIV_POST_A2A_ALGO", algorithm}, {"DARODIV_TILE_COUNT", tiles}});
-            for (const Case& c : cases) check_complex(c, algorithm);
+    const Case cases[] = {{Kind::c2c, {8, 12, 9}, 0, nullptr, nullptr}, {Kind::c2c, {8, 12, 9}, 1, nullptr, nullptr},
+        {Kind::r2c, {10, 8, 6}, 1, reversed, nullptr}, {Kind::r2r, {8, 12, 9}, 1, nullptr, rotated}};
+    // Only the first three cut the data into tiles.
+    for (const auto& [algorithms, tiles] : {std::pair{"12345678", "1"}, {"123", "3"}, {"123", "100"}})
+        for (const char digit : std::string(algorithms)) {
+            const std::string algorithm(1, digit);
+            const Environment environment({{"DARODIV_PRE_A2A_ALGO", algorithm.c_str()}, {"DARODIV_MID_A2A_ALGO", algorithm.c_str()},
+                {"DARODIV_POST_A2A_ALGO", algorithm.c_str()}, {"DARODIV_TILE_COUNT", tiles}});
+            for (const Case& c : cases) check(c, algorithm);
+            if (processes() == 4) check_boxes(Kind::c2c, rotated, rotated, algorithm);
         }
-    }
 }
 
 // A spectrum in the order 2, 0, 1 stays where its last lines were transformed, and the way back begins there.
@@ -251,36 +333,24 @@ TEST(Exchanges, AreFewestWhenTheSpectrumStaysWhereItWasComputed)
     }
 }
 
-namespace {
-
-// On four processes, in boxes that make no regular grid.
-void check_boxes(const char* what)
+// Where the boxes of the program make a grid that suits the transform, it begins in them.
+TEST(Exchanges, StartFromTheGridOfTheBoxes)
 {
-    const int lo[4][3] = {{0, 0, 0}, {0, 0, 1}, {0, 2, 1}, {0, 2, 3}}, hi[4][3] = {{3, 5, 0}, {3, 1, 4}, {3, 5, 2}, {3, 5, 4}},
-              n[3] = {4, 6, 5};
-    for (const int type : {0, 1}) {
-        const Plan plan = MPI(plan_create)(0, lo[me()], hi[me()], nullptr, lo[me()], hi[me()], nullptr, MPI_COMM_WORLD, {0, type});
-        ASSERT_TRUE(plan) << what;
-        const Local box(lo[me()], hi[me()]);
-        std::vector<Cpx> data(box.volume);
-        const int point[3] = {1, 4, 2};
-        box.each([&](i64 at, const i64* i) { data[at] = {Real(std::equal(point, point + 3, i)), Real(0)}; });
-        Real* const reals = reinterpret_cast<Real*>(data.data());
-        MPI(forward_c2c)(plan, reals, reals, 0);
-        double worst = 0;
-        box.each([&](i64 at, const i64* i) {
-            worst = std::max(worst, std::abs(Value(double(data[at].re), double(data[at].im)) - wave(i, point, n)));
-        });
-        EXPECT_LT(worst, tolerance) << "type " << type << ", " << what;
-        VFFT_EXPORT(destroy_plan_ext)(plan);
-    }
+    if (processes() != 4) return;
+    constexpr int n[3] = {8, 8, 8}, grid[3] = {4, 1, 1};
+    int lo[4][3], hi[4][3];
+    MPI(split_world)(n, grid, *lo, *hi);
+    const Plan plan = MPI(plan_create)(0, lo[me()], hi[me()], rotated, lo[me()], hi[me()], nullptr, MPI_COMM_WORLD, {0, 0});
+    ASSERT_TRUE(plan);
+    EXPECT_FALSE(reinterpret_cast<FftMpiExtPlan*>(plan)->pre);
+    VFFT_EXPORT(destroy_plan_ext)(plan);
 }
 
-}  // namespace
-
-TEST(Complex, TakesAnyBoxes)
+TEST(Transforms, TakeAnyBoxes)
 {
-    if (processes() == 4) check_boxes("plain");
+    if (processes() != 4) return;
+    check_boxes(Kind::c2c, nullptr, nullptr, "boxes");
+    for (const Kind kind : {Kind::c2c, Kind::r2c, Kind::r2r}) check_boxes(kind, rotated, reversed, "boxes");
 }
 
 // A launcher may give the variables of a shell to some processes only.
@@ -292,12 +362,12 @@ TEST(Settings, AreThoseOfTheFirstProcess)
         for (const int process : {0, 3}) {
             const bool here = me() == process;
             const Environment environment({{"DARODIV_MID_A2A_ALGO", "2"}, {here ? name : "UNKNOWN", value}});
-            check_boxes(name);
+            check_boxes(Kind::c2c, nullptr, nullptr, name);
         }
 }
 
 // Where each process finds its box by itself, all have to divide the array alike.
-TEST(Settings, ThatDivideAnArrayDifferentlyGiveNoPlan)
+TEST(Settings, DivideAnArrayAlikeOrGiveNoPlan)
 {
     if (processes() != 4) return;
     for (const int process : {0, 3}) {
@@ -307,80 +377,8 @@ TEST(Settings, ThatDivideAnArrayDifferentlyGiveNoPlan)
         EXPECT_FALSE(plan);
         EXPECT_EQ(output.err, me() == 0 ? "Error: DARODIV_PROC_GRID must be the same on all processes\n" : "");
     }
-}
-
-// The real side is axis 0; with normalize = 1 there and back is the input, also within one array.
-TEST(Real, ComesBack)
-{
-    const int n[3] = {9, 6, 5}, half[3] = {5, 6, 5};
-    for (const int type : {0, 1}) {
-        const FftMpiExtOptions options = {0, type};
-        const Local real(n, type, nullptr), complex(half, type, rotated);
-        std::vector<Real> in(real.volume), again(std::max(real.volume, 2 * complex.volume)), other(2 * complex.volume);
-        real.each([&](i64 at, const i64* i) { in[at] = Real(int((i[0] * 7 + i[1] * 5 + i[2] * 3) % 11) - 5); });
-        const Plan forward = MPI(plan_dft_r2c_3d_ext)(n[0], n[1], n[2], nullptr, rotated, MPI_COMM_WORLD, options);
-        const Plan backward = MPI(plan_dft_c2r_3d_ext)(n[0], n[1], n[2], rotated, nullptr, MPI_COMM_WORLD, options);
-        ASSERT_TRUE(forward && backward);
-        for (Real* const spectrum : {other.data(), again.data()}) {
-            std::copy(in.begin(), in.end(), again.begin());
-            MPI(forward_r2c)(forward, again.data(), spectrum, 0);
-            MPI(backward_c2r)(backward, spectrum, again.data(), 1);
-            for (i64 i = 0; i < real.volume; ++i) EXPECT_NEAR(double(again[i]), double(in[i]), tolerance) << "type " << type;
-        }
-        VFFT_EXPORT(destroy_plan_ext)(forward);
-        VFFT_EXPORT(destroy_plan_ext)(backward);
-
-        for (const int* order : {natural, rotated}) {  // the kinds follow the order of the input
-            const Local between(n, type, order);
-            const int back_kinds[3] = {4, 2, 8};
-            const Plan there = MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], nullptr, order, 5, 2, 9, MPI_COMM_WORLD, options);
-            const Plan back = MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], order, nullptr, back_kinds[order[0]], back_kinds[order[1]],
-                back_kinds[order[2]], MPI_COMM_WORLD, options);
-            ASSERT_TRUE(there && back);
-            std::vector<Real> data = in;
-            data.resize(std::max(real.volume, between.volume));
-            MPI(execute_r2r_ext)(there, data.data(), data.data(), 1);  // cosines and sines count twice
-            MPI(execute_r2r_ext)(back, data.data(), data.data(), 0);
-            for (i64 i = 0; i < real.volume; ++i) EXPECT_NEAR(double(data[i]) / 4, double(in[i]), 4 * tolerance) << "type " << type;
-            VFFT_EXPORT(destroy_plan_ext)(there);
-            VFFT_EXPORT(destroy_plan_ext)(back);
-        }
-    }
-}
-
-// In boxes of the program's: one grid over the reals, and another over their half spectrum.
-TEST(Real, TakesAnyBoxes)
-{
-    if (processes() != 4) return;
-    const int n[3] = {9, 6, 5}, half[3] = {5, 6, 5}, grid[3] = {1, 2, 2}, half_grid[3] = {2, 1, 2}, point[3] = {4, 1, 2};
-    int lo[4][3], hi[4][3], half_lo[4][3], half_hi[4][3];
-    MPI(split_world)(n, grid, *lo, *hi);
-    MPI(split_world)(half, half_grid, *half_lo, *half_hi);
-    const int *const first = lo[me()], *const last = hi[me()], *const half_first = half_lo[me()], *const half_last = half_hi[me()];
-    const Local box(first, last), half_box(half_first, half_last);
-    std::vector<Real> in(box.volume), again(box.volume);
-    std::vector<Cpx> spectrum(half_box.volume);
-    Real* const bins = reinterpret_cast<Real*>(spectrum.data());
-    box.each([&](i64 at, const i64* i) { in[at] = Real(std::equal(point, point + 3, i)); });
-    const auto expect_input = [&] {
-        for (i64 i = 0; i < box.volume; ++i) EXPECT_NEAR(double(again[i]), double(in[i]), tolerance);
-    };
-
-    const Plan there = MPI(plan_create_r2c)(0, first, last, nullptr, half_first, half_last, nullptr, MPI_COMM_WORLD, {0, 1});
-    const Plan back = MPI(plan_create_c2r)(0, half_first, half_last, nullptr, first, last, nullptr, MPI_COMM_WORLD, {0, 1});
-    constexpr int hartley[] = {2, 2, 2};  // its own inverse
-    const Plan same = MPI(plan_create_r2r)(0, first, last, nullptr, first, last, nullptr, hartley, MPI_COMM_WORLD, {0, 1});
-    ASSERT_TRUE(there && back && same);
-    MPI(execute_dft_r2c_ext)(there, in.data(), bins, 0);
-    half_box.each([&](i64 at, const i64* i) {
-        EXPECT_LT(std::abs(Value(double(spectrum[at].re), double(spectrum[at].im)) - wave(i, point, n)), tolerance);
-    });
-    MPI(execute_dft_c2r_ext)(back, bins, again.data(), 1);
-    expect_input();
-    MPI(execute_r2r_ext)(same, in.data(), again.data(), 0);
-    MPI(execute_r2r_ext)(same, again.data(), again.data(), 1);
-    expect_input();
-    for (const Plan plan : {there, back, same}) VFFT_EXPORT(destroy_plan_ext)(plan);
+    const Environment environment({std::pair{"DARODIV_PROC_GRID", "1,4,1"}});
+    check({Kind::c2c, {8, 6, 10}, 1, nullptr, rotated}, "a grid of one column");
 }
 
 // Where the processes exchange tiles, the times of all threads count as one.
@@ -444,6 +442,8 @@ TEST(Plans, AreNullOutsideOfTheCommunicatorAndForSizesBeyondAllMemory)
     EXPECT_EQ(MPI(local_size_3d_ext)(long_side, long_side, long_side / 4, MPI_COMM_WORLD, 1, lo, hi), -1);
     EXPECT_EQ(MPI(local_size_3d)(long_side, long_side, long_side / 4, MPI_COMM_WORLD, lo, hi), -1);
     EXPECT_FALSE(MPI(plan_dft_3d_ext)(long_side, long_side, long_side / 4, nullptr, nullptr, MPI_COMM_WORLD, {0, 1}));
+    // A process may send up to 2^31 numbers: here 3 messages of 2^30.
+    if (processes() == 4) { EXPECT_FALSE(MPI(plan_dft_3d_ext)(2048, 2048, 2048, nullptr, nullptr, MPI_COMM_WORLD, {0, 0})); }
     EXPECT_FALSE(MPI(plan_dft_3d)(long_side, long_side, long_side / 4, nullptr, nullptr, MPI_COMM_WORLD, -1, 0));
 }
 
@@ -464,7 +464,7 @@ TEST(Plans, EndTheProgramWithATextWhereMemoryRunsOut)
 
 TEST(Plans, AreNullOnAllProcessesOrOnNone)
 {
-    const int lo[3] = {0, 0, 0}, hi[3] = {3, 3, me() == 0 ? 3 : -1}, no_box[3] = {3, 3, -2}, twice[3] = {0, 0, 2};
+    const int lo[3] = {0, 0, 0}, hi[3] = {3, 3, me() < 2 ? 3 : -1}, no_box[3] = {3, 3, -2}, twice[3] = {0, 0, 2};
     const FftMpiExtOptions slab = {0, 0}, none = {0, 2};
     EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, none));
     EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, me() == 0 ? 0 : 4, 4, nullptr, nullptr, MPI_COMM_WORLD, slab));
@@ -475,14 +475,25 @@ TEST(Plans, AreNullOnAllProcessesOrOnNone)
     shims.threads = false;
     EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, slab));
     shims.threads = true;
-    // All data on the first process: the others help.
-    const Plan plan = MPI(plan_create)(0, lo, hi, nullptr, lo, hi, nullptr, MPI_COMM_WORLD, slab);
+    {  // the runtime is there, but one process reaches no memory of others
+        const Environment environment({{"DARODIV_MID_A2A_ALGO", "8"}, {me() == 0 ? "NO_SHARED_MEMORY" : "UNKNOWN", "1"}});
+        const Plan plan = MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, slab);
+        EXPECT_EQ(plan == nullptr, processes() > 1);
+        VFFT_EXPORT(destroy_plan_ext)(plan);
+    }
+    // Two groups, each with all data on its first process: the others help. The plan outlives its communicator.
+    const int communicators = shims.communicators;
+    MPI_Comm comm;
+    MPI_Comm_split(MPI_COMM_WORLD, me() % 2, 0, &comm);
+    const Plan plan = MPI(plan_create)(0, lo, hi, nullptr, lo, hi, nullptr, comm, slab);
+    PMPI_Comm_free(&comm);
     ASSERT_TRUE(plan);
-    std::vector<Cpx> data(me() == 0 ? 64 : 0, Cpx{Real(1), Real(0)});
+    std::vector<Cpx> data(me() < 2 ? 64 : 0, Cpx{Real(1), Real(0)});
     Real* const reals = reinterpret_cast<Real*>(data.data());
     MPI(forward_c2c)(plan, reals, reals, 1);
-    if (me() == 0) { EXPECT_NEAR(double(data[0].re), 1, tolerance); }
+    if (me() < 2) { EXPECT_NEAR(double(data[0].re), 1, tolerance); }
     scal_profile_init(plan);
     VFFT_EXPORT(destroy_plan_ext)(plan);
     VFFT_EXPORT(destroy_plan_ext)(nullptr);
+    EXPECT_EQ(shims.communicators, communicators);
 }

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "fft/mpi/vupl.hpp"
 #include "tests/kit/kit.hpp"
@@ -14,6 +15,9 @@ TEST(Runtime, OfAnotherOwnerIsNotLoaded)
     const fs::path folder = kit::beside("../../../../vupl"), library = folder / "gcc/release/lib/libvupl.so";
     fs::remove_all(folder);
     fs::create_directories(library.parent_path());
+    std::ofstream(library) << "no library";
+    EXPECT_FALSE(VFFT::fft_load_vupl());
+    fs::remove(library);
     fs::copy(kit::beside("../../../../../vupl/gcc/release/lib/libvupl.so"), library);
     EXPECT_TRUE(VFFT::fft_load_vupl());
     if (geteuid()) GTEST_SKIP() << "only root can make files of another owner";

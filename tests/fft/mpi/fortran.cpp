@@ -1,4 +1,4 @@
-// The functions for Fortran 2003: what their twins for C do, on a communicator that is an integer.
+// The functions for Fortran 2003: what their twins for C do, on a communicator that is an integer. And the short forms of both.
 #include <gtest/gtest.h>
 
 #include <vector>
@@ -58,41 +58,59 @@ template <class Function> Results call(Function function)
                 return entry(__VA_ARGS__);                                                                                      \
             });                                                                                                                 \
         };                                                                                                                      \
-        EXPECT_TRUE(call_either(MPI(function)) == call_either(MPI(function##_f03))) << #function;                               \
+        last = call_either(MPI(function));                                                                                      \
+        EXPECT_TRUE(call_either(MPI(function##_f03)) == last) << #function;                                                     \
+    }
+// A shorter form of the line before.
+#define SHORT(function, ...)                      \
+    {                                             \
+        const Results before = last;              \
+        SAME(function, __VA_ARGS__)               \
+        EXPECT_TRUE(last == before) << #function; \
     }
 
 TEST(Fortran, DoesTheSameOnItsCommunicator)
 {
     if (processes() != 4) return;
-    const i64 n[] = {6, 4, 4};
+    const i64 n[] = {6, 4, 5};
     const unsigned kinds[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT01, ARX_FFT_DHT};
-    SAME(local_size_many_transposed, 3, n, 2, 2, 1, world, a, b, c, d)
-    SAME(local_size_many, 3, n, 2, 2, world, a, b)
+    constexpr unsigned there = ARX_FFT_MPI_TRANSPOSED_OUT, back = ARX_FFT_MPI_TRANSPOSED_IN;
+    Results last;
+    shims.machines = 2;  // where transposes preserve their input only if they have to
+    SAME(local_size_many_transposed, 3, n, 3, 2, 1, world, a, b, c, d)
+    SAME(local_size_many, 3, n, 3, 2, world, a, b)
     SAME(local_size_transposed, 3, n, world, a, b, c, d)
+    SHORT(local_size_3d_transposed, 6, 4, 5, world, a, b, c, d)
     SAME(local_size, 3, n, world, a, b)
-    SAME(local_size_many_1d, 36, 2, world, -1, 0, a, b, c, d)
-    SAME(local_size_1d, 36, world, -1, 0, a, b, c, d)
-    SAME(local_size_2d, 6, 4, world, a, b)
+    SHORT(local_size_3d, 6, 4, 5, world, a, b)
+    SAME(local_size, 2, n, world, a, b)
+    SHORT(local_size_2d, 6, 4, world, a, b)
     SAME(local_size_2d_transposed, 6, 4, world, a, b, c, d)
-    SAME(local_size_3d, 6, 4, 4, world, a, b)
-    SAME(local_size_3d_transposed, 6, 4, 4, world, a, b, c, d)
-    SAME(plan_many_transpose, 6, 4, 2, 2, 1, in, out, world, 0)
-    SAME(plan_transpose, 6, 4, in, out, world, 0)
-    SAME(plan_many_dft, 3, n, 2, 2, 1, x, y, world, 1, 0)
-    SAME(plan_dft, 3, n, x, y, world, 1, 0)
-    SAME(plan_dft_1d, 36, x, y, world, 1, 0)
-    SAME(plan_dft_2d, 6, 4, x, y, world, 1, 0)
-    SAME(plan_dft_3d, 6, 4, 4, x, y, world, 1, 0)
-    SAME(plan_many_r2r, 3, n, 2, 2, 1, in, out, world, kinds, 0)
-    SAME(plan_r2r, 3, n, in, out, world, kinds, 0)
-    SAME(plan_r2r_2d, 6, 4, in, out, world, kinds[0], kinds[1], 0)
-    SAME(plan_r2r_3d, 6, 4, 4, in, out, world, kinds[0], kinds[1], kinds[2], 0)
-    SAME(plan_many_dft_r2c, 3, n, 2, 2, 1, in, y, world, 0)
-    SAME(plan_dft_r2c, 3, n, in, y, world, 0)
-    SAME(plan_dft_r2c_2d, 6, 4, in, y, world, 0)
-    SAME(plan_dft_r2c_3d, 6, 4, 4, in, y, world, 0)
-    SAME(plan_many_dft_c2r, 3, n, 2, 2, 1, x, out, world, 0)
-    SAME(plan_dft_c2r, 3, n, x, out, world, 0)
-    SAME(plan_dft_c2r_2d, 6, 4, x, out, world, 0)
-    SAME(plan_dft_c2r_3d, 6, 4, 4, x, out, world, 0)
+    SAME(local_size_many_1d, 36, 3, world, 1, ARX_FFT_MPI_SCRAMBLED_OUT, a, b, c, d)
+    SAME(local_size_1d, 36, world, 1, ARX_FFT_MPI_SCRAMBLED_OUT, a, b, c, d)
+    SAME(plan_many_transpose, 6, 4, 3, 2, 1, in, out, world, ARX_FFT_PRESERVE_INPUT)
+    SAME(plan_many_transpose, 6, 4, 1, 0, 0, in, out, world, ARX_FFT_PRESERVE_INPUT)
+    SHORT(plan_transpose, 6, 4, in, out, world, ARX_FFT_PRESERVE_INPUT)
+    SAME(plan_many_dft, 3, n, 3, 2, 1, x, y, world, 1, there)
+    SAME(plan_dft, 3, n, x, y, world, 1, there)
+    SHORT(plan_dft_3d, 6, 4, 5, x, y, world, 1, there)
+    SAME(plan_dft, 2, n, x, y, world, 1, there)
+    SHORT(plan_dft_2d, 6, 4, x, y, world, 1, there)
+    SAME(plan_dft_1d, 36, x, y, world, 1, ARX_FFT_MPI_SCRAMBLED_OUT)
+    SAME(plan_many_r2r, 3, n, 3, 2, 1, in, out, world, kinds, there)
+    SAME(plan_r2r, 3, n, in, out, world, kinds, there)
+    SHORT(plan_r2r_3d, 6, 4, 5, in, out, world, kinds[0], kinds[1], kinds[2], there)
+    SAME(plan_r2r, 2, n, in, out, world, kinds, there)
+    SHORT(plan_r2r_2d, 6, 4, in, out, world, kinds[0], kinds[1], there)
+    SAME(plan_many_dft_r2c, 3, n, 3, 2, 1, in, y, world, there)
+    SAME(plan_dft_r2c, 3, n, in, y, world, there)
+    SHORT(plan_dft_r2c_3d, 6, 4, 5, in, y, world, there)
+    SAME(plan_dft_r2c, 2, n, in, y, world, there)
+    SHORT(plan_dft_r2c_2d, 6, 4, in, y, world, there)
+    SAME(plan_many_dft_c2r, 3, n, 3, 2, 1, x, out, world, back)
+    SAME(plan_dft_c2r, 3, n, x, out, world, back)
+    SHORT(plan_dft_c2r_3d, 6, 4, 5, x, out, world, back)
+    SAME(plan_dft_c2r, 2, n, x, out, world, back)
+    SHORT(plan_dft_c2r_2d, 6, 4, x, out, world, back | there)  // of which it ignores the second one
+    shims.machines = 1;
 }

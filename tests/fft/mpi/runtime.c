@@ -73,7 +73,7 @@ int vupl_shm_win_query(void* window, int rank, void** base)
 {
     const struct window* const w = window;
     *base = w->base[rank];
-    return *base ? 0 : -1;
+    return *base && !getenv("NO_SHARED_MEMORY") ? 0 : -1;
 }
 int vupl_shm_win_free(void* window)
 {

@@ -1,5 +1,6 @@
 #include "tests/fft/mpi/shims.hpp"
 
+#include <gtest/gtest.h>
 #include <mpi.h>
 
 #include <algorithm>
@@ -8,6 +9,17 @@
 #include <new>
 
 Shims shims;
+
+namespace {
+
+// An array that is sent or received belongs to MPI until the program has waited for it, even where a test gets away without.
+class Waits : public testing::Environment
+{
+    void TearDown() override { EXPECT_EQ(shims.requests, 0) << "messages that nobody waited for"; }
+};
+[[maybe_unused]] testing::Environment* const waits = testing::AddGlobalTestEnvironment(new Waits);
+
+}  // namespace
 
 void* operator new(std::size_t bytes)
 {
@@ -32,6 +44,17 @@ int me()
     return rank;
 }
 
+int MPI_Comm_dup(MPI_Comm comm, MPI_Comm* made)
+{
+    ++shims.communicators;
+    return PMPI_Comm_dup(comm, made);
+}
+int MPI_Comm_free(MPI_Comm* comm)
+{
+    --shims.communicators;
+    return PMPI_Comm_free(comm);
+}
+
 int MPI_Get_processor_name(char* name, int* length)
 {
     *length = std::sprintf(name, "node%d", me() % shims.machines);
@@ -54,7 +77,23 @@ int MPI_Isend(const void* data, int count, MPI_Datatype type, int to, int tag, M
     int self;
     MPI_Comm_rank(comm, &self);
     if (to != self) shims.sent += count;
+    ++shims.requests;
     return PMPI_Issend(data, count, type, to, tag, comm, request);
+}
+int MPI_Irecv(void* data, int count, MPI_Datatype type, int from, int tag, MPI_Comm comm, MPI_Request* request)
+{
+    ++shims.requests;
+    return PMPI_Irecv(data, count, type, from, tag, comm, request);
+}
+int MPI_Waitall(int count, MPI_Request* requests, MPI_Status* statuses)
+{
+    shims.requests -= count - int(std::count(requests, requests + count, MPI_REQUEST_NULL));
+    return PMPI_Waitall(count, requests, statuses);
+}
+int MPI_Waitany(int count, MPI_Request* requests, int* finished, MPI_Status* status)
+{
+    --shims.requests;
+    return PMPI_Waitany(count, requests, finished, status);
 }
 
 int MPI_Sendrecv(const void* data, int count, MPI_Datatype type, int to, int tag, void* received, int received_count,

@@ -9,7 +9,9 @@ struct Shims {
     bool memory = true;   // or the next operator new throws
     int exchanges = 0;    // messages that MPI_Sendrecv took to other processes, and the longest length
     int length = 0;
-    std::atomic<long> sent = 0;  // numbers that MPI_Isend took to other processes
+    int communicators = 0;          // duplicates that aren't freed yet
+    std::atomic<long> sent = 0;     // numbers that MPI_Isend took to other processes
+    std::atomic<int> requests = 0;  // messages under way that nobody has waited for yet
 };
 extern Shims shims;
 

@@ -56,7 +56,7 @@ TEST(Transposes, DeliverTheTransposedMatrix)
 {
     constexpr i64 apart = 4096 / sizeof(Real);  // so columns of the result compete in the cache
     const Shape shapes[] = {{16, 17, 2}, {33, 35, 2}, {3, 5, 1}, {1, 9, 3}, {40, 8, 2}, {7, 300, 6}, {130, 131, 2}, {32, 32, 4},
-        {4, 4, 33000}, {apart, 9, 1}, {apart / 4, 9, 4}};
+        {4, 4, 33000}, {13, 3, 3000}, {apart, 9, 1}, {apart / 4, 9, 4}};
     for (const Shape& shape : shapes)
         for (const bool inverse : {false, true})
             for (const Method name : {Method::by_levels, Method::by_chunks, Method::by_rows, Method::by_blocks, Method::by_blocks_back})
@@ -71,6 +71,13 @@ TEST(Schedule, LetsEveryPairMeetInTheSameRound)
     mpi_pairwise_schedule(middle.data(), 3, 7);
     EXPECT_EQ(middle, (std::vector<u32>{4, 6, 1, 3, 5, 0, 2}));
     u32 factors[most_levels], schedule[12];
-    EXPECT_EQ(mpi_transpose_levels(schedule, factors, 12, 5, {2, 2, 1}), 3);
-    EXPECT_EQ((std::vector<u32>(factors, factors + 3)), (std::vector<u32>{3, 2, 2}));
+    const struct {
+        int processes;
+        LevelRequest request;
+        std::vector<u32> levels;
+    } rows[] = {{12, {2, 2, 1}, {3, 2, 2}}, {12, {1 << 20, 2, 5}, {4, 3}}, {12, {1 << 20, 2, 6}, {6, 2}}, {11, {2, 2, 1}, {11}}};
+    for (const auto& [processes, request, levels] : rows) {
+        const int count = mpi_transpose_levels(schedule, factors, processes, 5, request);
+        EXPECT_EQ(std::vector<u32>(factors, factors + count), levels);
+    }
 }
