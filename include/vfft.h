@@ -155,8 +155,8 @@ int VFFTGetVersion(VersionRecord *record);
     extern const char PREFIX##version[50];
 
 /* Every dimension and every loop with strides of its own. The loops of guru go from the outermost to the innermost, in the input as in
- * the output, or the plan is null; guru64 takes them in any order. With rank 0 numbers are only moved; in guru64, dims mustn't be null
- * then.
+ * the output, or the plan is null; guru64 takes them in any order. With rank 0 numbers are only moved; in guru64, and in all split
+ * functions, dims mustn't be null then.
  *
  * The split functions take the real and the imaginary parts from arrays of their own; a backward transform is a forward one with the two
  * exchanged, on both sides. */

@@ -99,7 +99,7 @@ TEST(Start, the_processor_selects_a_directory)
 
 TEST(Start, what_cannot_be_opened)
 {
-    const Installation installation({"noarch/libvvsl.so"});
+    const Installation installation({"noarch/libvvsl.so", "neon/libvvsl.so", "sve/libvvsl.so"});
     std::ofstream(installation.home / "noarch/libvnpy.so") << "no library";
     const auto broken = installation.start();
     EXPECT_TRUE(says(broken, "Error! loading library: ")) << broken.err;

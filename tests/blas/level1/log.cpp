@@ -54,6 +54,7 @@ const Call calls[] = {
     {[] { d[0] = 1, zrotg_(d, d + 2, d + 4, d + 6); }, "zrotg_", "", "SINGLE_GENERAL"},
     {[] { d[0] = d[1] = 0, zrotg_(d, d + 2, d + 4, d + 6); }, "zrotg_", "", "DEFAULT"},
     {[] { zrotg_(nullptr, d + 2, d + 4, d + 6); }, "zrotg_", "", "DEFAULT"},
+    {[] { zrotg_(d, d + 2, d + 4, nullptr); }, "zrotg_", "", "DEFAULT"},
 };
 
 std::string line_at(int level, const Call& call)

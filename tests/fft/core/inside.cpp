@@ -50,6 +50,7 @@ TEST(Chain, HasTheFewestStagesThatPay)
     for (const int n : {41, 82, 41 * 43}) EXPECT_TRUE(fft_has_large_prime_factor(n)) << n;
     for (const int n : {1, 2, 3, 37, 65537}) EXPECT_TRUE(fft_is_prime(n)) << n;
     for (const int n : {4, 9, 49, 1763}) EXPECT_FALSE(fft_is_prime(n)) << n;
+    for (const auto& [prime, root] : {std::pair(41, 6), {3631, 15}}) EXPECT_EQ(fft_find_root(prime), root);  // 3630 ends in 11 * 11
     constexpr std::uint8_t small[] = {16, 8, 5, 4, 3, 2};
     EXPECT_EQ(fft_strip_factors(7 * 64, small), 7u);
     EXPECT_EQ(fft_strip_factors(2916, small), 1u);
@@ -175,13 +176,15 @@ TEST(Scratch, IsALongPlansOwnUntilSomebodyElseTakesIt)
 {
     FftPlan plan;
     ASSERT_TRUE(plan.create_work(1 << 20));
-    const int before = blocks;
-    for (int repeat = 0; repeat < 2; ++repeat) {
+    const auto take_both = [&] {
         const Scratch first(plan), second(plan);
         const char *const own = first, *const other = second;
         EXPECT_EQ(own, plan.work);
         EXPECT_TRUE(other && other != own);
-    }
+    };
+    take_both();
+    const int before = blocks;  // the thread may keep what it took
+    take_both();
     EXPECT_EQ(blocks, before);
 }
 

@@ -140,6 +140,7 @@ TYPED_TEST(Reals, DimensionsAndColumns)
     const unsigned mixed[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT11, ARX_FFT_R2HC};
     check<TypeParam>({5, 6}, mixed, 1, rows({5, 6}), rows({5, 6}));
     check<TypeParam>({4, 3, 8}, mixed, 2, columns({4, 4, 9}, 2), rows({4, 3, 10}));
+    check<TypeParam>({12}, mixed, 9, columns({12}, 9), rows({12}));
     // Columns go together in blocks, of which the last one may be smaller or take a few columns more.
     for (const auto& [n, howmany] : {std::pair(12, 48), {50, 2}, {101, 3}, {399, 20}, {401, 33}})
         for (unsigned kind = 0; kind < kinds; ++kind) {

@@ -104,6 +104,13 @@ TYPED_TEST(Shapes, SplitArrays)
     EXPECT_LE(error(in, forward), allowed);
     A::destroy_plan(plan);
 
+    // Without dimensions the numbers are moved, here from rows to columns:
+    const Dim64 to_columns[] = {{rows, cols, 1}, {cols, 1, rows}};
+    plan = A::plan_guru64_split_dft(0, to_columns, 2, to_columns, in.re, in.im, out.re, out.im, 0);
+    A::execute(plan);
+    A::destroy_plan(plan);
+    for (int i = 0; i < rows * cols; ++i) EXPECT_EQ(out[i % cols * rows + i / cols], in[i]);
+
     // Within one array, from pairs to a plane of real and one of imaginary parts, with both exchanged:
     const Dim64 from_pairs[] = {{rows, 2 * cols, cols}, {cols, 2, 1}}, pairs = {batch, 2 * rows * cols, rows * cols};
     Array<A> both(x.size());
