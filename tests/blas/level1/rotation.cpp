@@ -61,6 +61,7 @@ TEST(Rotation, TurnsTwoComplexNumbersIntoOne)
         expect_complex_rotation<float>(std::complex<float>(a), std::complex<float>(b), crotg_);
     }
     expect_complex_rotation<double>({1e308, 0}, {0, 1e308}, zrotg_);
+    expect_complex_rotation<double>({1e200, 0}, {0, 1}, zrotg_);
     std::complex<double> a = 0, b(2, 1), s;
     double c = 7;
     zrotg_(&a, &b, &c, &s);
@@ -79,6 +80,7 @@ TEST(Rotation, ModifiedRotationsHaveSpecialCases)
     const std::vector<Modified> cases = {
         {-1, 0, 3, 4, {-1, 0, 3, -2, kept, kept, kept, kept}},               // a zero weight comes before a negative one
         {1, 2, 3, 0, {1, 2, 3, -2, kept, kept, kept, kept}},                 //
+        {-1, 2, 3, 0, {-1, 2, 3, -2, kept, kept, kept, kept}},               // and so does a zero y1
         {-1, 2, 3, 4, {0, 0, 0, -1, 0, 0, 0, 0}},                            //
         {0, 2, 3, 4, {2, 0, 4, 1, 0, kept, kept, 0}},                        // exchanged, without rescaling
         {1, 1e-200, 3, 1e-200, {1, 1e-200, 3, -2, kept, kept, kept, kept}},  // the product underflows
@@ -99,10 +101,10 @@ TEST(Rotation, ModifiedRotationsHaveSpecialCases)
             else cblas_drotmg(v, v + 1, v + 2, t.y1, v + 3);
             for (int i = 0; i < 8; ++i) EXPECT_DOUBLE_EQ(v[i], t.wanted[i]) << i;
         }
-    float v[] = {1e-10f, 1, 1, 7, 7, 7, 7, 7};
-    cblas_srotmg(v, v + 1, v + 2, 1e-9f, v + 3);
+    float v[] = {1e-20f, 1, 1, 7, 7, 7, 7, 7};  // rescaled twice
+    cblas_srotmg(v, v + 1, v + 2, 1e-15f, v + 3);
     EXPECT_EQ(v[3], -1);
-    EXPECT_FLOAT_EQ(v[0], 1e-10f * 0x1p24f);
+    EXPECT_FLOAT_EQ(v[0], 1e-20f * 0x1p48f);
     for (auto [d1, d2, x1, y1] : {std::array{nan, 1.0, 1.0, 1.0}, {1, -1, nan, 1}, {1, -1, 1, nan}}) {
         double param[5];
         cblas_drotmg(&d1, &d2, &x1, y1, param);

@@ -232,6 +232,7 @@ TEST(TriangularCalls, WithoutMemoryNothingIsComputed)
         expect({
             {[] { cblas_dtrsm(by_columns, L, U, N, stored, 200, 200, 2, a, 200, b, 200); }, "DTRSM |19 6\n" + text},
             {[] { dtrmm_("L", "U", "N", "N", &many, &few, two, a, &many, b, &many); }, "DTRMM |19 6\n" + text},
+            {[] { cblas_dtrsm(by_columns, CblasRight, U, N, stored, 1, 40000, 2, a, 40000, b, 2); }, "DTRSM |19 6\n" + text},
             // A row is cleared where it lies.
             {[] { cblas_dtrsm(by_columns, CblasRight, U, N, stored, 1, 400, 0, a, 400, b + 1, 2); },
                 line("cblas_dtrsm", sizes(1, 400, "Side=1, Trans=0, Diag=1"), "SINGLE_GENERAL")},

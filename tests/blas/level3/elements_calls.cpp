@@ -24,6 +24,7 @@ TEST(ElementsCalls, OneWrongArgumentIsReported)
         {[] { somatcopy_("x", "N", &few, &few, sa, sa, &few, sb, &few); }, "SOMATCOPY|1 9\n"},
 
         {[] { cblas_simatadd(unknown, wrong, 0, 0, 0, sa, 0, sb, 0); }, "SIMATADD |1 9\n"},
+        {[] { cblas_simatadd(by_columns, N, 3, 4, 1, sa, 2, sb, 3); }, "SIMATADD |7 9\n"},
         {[] { cblas_simatsub(by_columns, N, 0, 0, 0, sa, 0, sb, 0); }, "SIMATSUB |3 9\n"},
         {[] { cblas_dimatmul(by_columns, N, 3, 4, 1, a, 2, b, 2); }, "DIMATMUL |7 9\n"},
         {[] { cblas_cimatdiv(by_columns, N, 3, 4, one, a, 2, b, 2); }, "CIMATDIV |9 9\n"},

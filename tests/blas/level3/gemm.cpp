@@ -80,6 +80,7 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
         {15, 3, 1031, 1, 0},
         {3, 15, 1031, 2, 1},
         {1, 71, 79, 1, 0},
+        {7, 7, 1031, 1, 1},
         {1030, 1, 5, -1, 2},
         {131, 24, 10, 1, scalar<T>(1, 2)},
         {24, 131, 10, 1, 1},

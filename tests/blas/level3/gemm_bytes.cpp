@@ -91,6 +91,7 @@ TEST(GemmOfBytes, IsExactInSeveralBlocks)
     Product{70, 2, 70000, 1, 1, 1, 1}.expect_exact("u8u8", 'N', 'N', per_row, ways[0]);
     Product{3, 14, 700001, 0.25, 2}.expect_exact("s8u8", 'T', 'N', per_column, ways[0]);
     Product{2, 14, 700001, 1, 1}.expect_exact("s8s8", 'T', 'N', per_column, ways[0]);
+    Product{70, 130, 61, 0.25, 2}.expect_exact("s8u8", 'N', 'T', per_column, ways[0]);
     Product{1, 5000, 60, 0.25, 2}.expect_exact("u8s8", 'N', 'T', per_column, ways[0]);
     Product{5000, 1, 3, 1, 1}.expect_exact("u8s8", 'N', 'T', per_row, ways[0]);
 }

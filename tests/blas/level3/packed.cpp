@@ -84,11 +84,13 @@ TYPED_TEST(PackedOf, OperandsServeManyProducts)
                 }
 }
 
-// Of a large operand, some columns at a time become floats.
+// Of large operands, some rows and columns at a time become floats.
 TEST(Packed, LargeMatricesOfBf16)
 {
-    const Product<Kind<float, Bf16>> product{1, 850, 5000, false, 'N', 'N'};
-    EXPECT_TRUE(product.holds(1, 0));
+    for (const auto& [m, n, k] : {std::tuple(1, 850, 5000), {60, 40, 2000}}) {
+        const Product<Kind<float, Bf16>> product{m, n, k, false, 'N', 'N'};
+        EXPECT_TRUE(product.holds(1, 0)) << m;
+    }
 }
 
 TEST(Packed, SizesAreThoseOfPaddedMatrices)
