@@ -108,10 +108,10 @@ public:
 
     template <class Function, class... Arguments> std::vector<double> operator()(const Entry<Function>& entry, Arguments... arguments)
     {
-        std::vector<double> results[2];
+        std::vector<double> before, results[2];
         for (const bool from_fortran : {false, true}) {
-            kit::Integers().fill(in);
-            std::fill(std::begin(out), std::end(out), unwritten);
+            kit::Integers().fill(in), kit::Integers().fill(out);
+            before.assign(std::begin(out), std::end(out));
             if constexpr (std::is_void_v<decltype(entry.call(from_fortran, arguments...))>) entry.call(from_fortran, arguments...);
             else {
                 const auto plan = entry.call(from_fortran, arguments...);
@@ -122,12 +122,9 @@ public:
             results[from_fortran].assign(std::begin(out), std::end(out));
         }
         EXPECT_EQ(results[0], results[1]) << entry.name;
-        EXPECT_NE(results[0], std::vector<double>(2 * middle, unwritten)) << entry.name;
+        EXPECT_NE(results[0], before) << entry.name;
         return results[0];
     }
-
-private:
-    static constexpr int unwritten = -77;
 };
 
 template <class Precision> struct Fortran : testing::Test {
@@ -151,8 +148,10 @@ TYPED_TEST(Fortran, PlansTheSameTransforms)
         EXPECT_EQ(same(any, 3, n, rest...), dense(many, 3, rest...));
     };
     for (const int sign : {-1, 1}) plan_dense(plan_many_dft<F>, plan_dft<F>, plan_dft_1d<F>, plan_dft_2d<F>, plan_dft_3d<F>, x, y, sign, 0);
-    plan_dense(plan_many_dft_r2c<F>, plan_dft_r2c<F>, plan_dft_r2c_1d<F>, plan_dft_r2c_2d<F>, plan_dft_r2c_3d<F>, in, y, 0);
-    plan_dense(plan_many_dft_c2r<F>, plan_dft_c2r<F>, plan_dft_c2r_1d<F>, plan_dft_c2r_2d<F>, plan_dft_c2r_3d<F>, x, out, 0);
+    for (const auto reals : {in, out})  // from array to array and in place
+        plan_dense(plan_many_dft_r2c<F>, plan_dft_r2c<F>, plan_dft_r2c_1d<F>, plan_dft_r2c_2d<F>, plan_dft_r2c_3d<F>, reals, y, 0);
+    for (const auto bins : {x, y})
+        plan_dense(plan_many_dft_c2r<F>, plan_dft_c2r<F>, plan_dft_c2r_1d<F>, plan_dft_c2r_2d<F>, plan_dft_c2r_3d<F>, bins, out, 0);
     EXPECT_EQ(same(plan_r2r_1d<F>, 4, in, out, kinds[0], 0), dense(plan_many_r2r<F>, 1, in, out, kinds, 0));
     EXPECT_EQ(same(plan_r2r_2d<F>, 3, 4, in, out, kinds[0], kinds[1], 0), dense(plan_many_r2r<F>, 2, in, out, kinds, 0));
     EXPECT_EQ(same(plan_r2r_3d<F>, 2, 3, 4, in, out, kinds[0], kinds[1], kinds[2], 0), dense(plan_many_r2r<F>, 3, in, out, kinds, 0));
@@ -161,7 +160,11 @@ TYPED_TEST(Fortran, PlansTheSameTransforms)
     constexpr int middle = Comparison<F>::middle;
     const auto plan_shapes = [&](auto dimension, const auto& dft, const auto& r2c, const auto& c2r, const auto& r2r, const auto& split_dft,
                                  const auto& split_r2c, const auto& split_c2r) {
-        const decltype(dimension) to_columns = {4, 1, 3}, loop = {3, 4, 1}, spectra = {3, 3, 1};
+        const decltype(dimension) row = {4, 1, 1}, to_columns = {4, 1, 3}, loop = {3, 4, 1}, spectra = {3, 3, 1};
+        EXPECT_EQ(same(dft, 1, &row, 0, nullptr, x, y, -1, 0), dense(plan_many_dft<F>, 1, x, y, -1, 0));
+        EXPECT_EQ(same(r2c, 1, &row, 0, nullptr, in, y, 0), dense(plan_many_dft_r2c<F>, 1, in, y, 0));
+        EXPECT_EQ(same(c2r, 1, &row, 0, nullptr, x, out, 0), dense(plan_many_dft_c2r<F>, 1, x, out, 0));
+        EXPECT_EQ(same(r2r, 1, &row, 0, nullptr, in, out, kinds, 0), dense(plan_many_r2r<F>, 1, in, out, kinds, 0));
         EXPECT_EQ(same(dft, 1, &to_columns, 1, &loop, x, y, -1, 0),
             same(plan_many_dft<F>, 1, &four, 3, x, nullptr, 1, 4, y, nullptr, 3, 1, -1, 0));
         EXPECT_EQ(

@@ -205,7 +205,7 @@ TYPED_TEST(RealData, BatchesAndDimensions)
     }
     // More neighbours than go through a chain together, in whole blocks or with a smaller one; the last go in pairs.
     for (const auto& [n, howmany] : {std::pair(64, 256), {260, 70}, {1156, 34}})
-        check<A>({{n}, howmany, columns({n}, howmany), columns({n / 2 + 1}, howmany, 1, 3)});
+        check<A>({{n}, howmany, columns({n}, howmany), columns({n / 2 + 1}, howmany, 1, 3), false, true});
 }
 
 TYPED_TEST(RealData, MembersKeepTheirDigits)

@@ -86,7 +86,7 @@ Values transform(const Case& c, const Values& x)
     return y;
 }
 
-enum Signal { noise, tone, constant, growing };
+enum Signal { noise, tone, constant, growing, first, last };
 
 // The input of one transform as halves that are not larger than this.
 Values signal(const Case& c, double amplitude, Signal signal = noise)
@@ -97,6 +97,7 @@ Values signal(const Case& c, double amplitude, Signal signal = noise)
         if (signal == tone) x[i] = std::polar(1.0, 2 * M_PI * 3 * double(i) / double(size));
         if (signal == constant) x[i] = 1;
         if (signal == growing) x[i] *= std::exp2(30 * double(i + 1) / double(size) - 30);
+        if (signal == first || signal == last) x[i] *= i == (signal == first ? 0 : size - 1);
         x[i] = to_half(amplitude * (c.kind == r2c ? x[i].real() : x[i]));
     }
     return c.kind == c2r ? stored(complete(x, c.n), c.n) : x;
@@ -239,7 +240,7 @@ TEST(Scaled, AreRightForLargeAndSmallNumbers)
     for (const Kind kind : kinds)
         for (const int n : {1, 2, 3, 7, 16, 22, 60, 64, 82, 121, 256, 1009, 1024, 4096})
             for (const double amplitude : {1e-6, 1e-4, 1.0, 6e4})
-                for (const Signal signal : {noise, tone, constant, growing})
+                for (const Signal signal : {noise, tone, constant, growing, first, last})
                     check({kind, {n}, 1, {}, {}, n % 3 ? -1 : 1}, {amplitude}, signal);
 }
 
@@ -270,7 +271,7 @@ TEST(Scaled, TransformEveryLayout)
         const auto check_sides = [&](const Shape& n, int howmany, const std::function<Side(Shape)>& in,
                                      const std::function<Side(Shape)>& out) {
             const Case c{kind, n, howmany};
-            check({kind, n, howmany, in(c.in_shape()), out(c.out_shape())}, {6e4, 1e-4});
+            check({kind, n, howmany, in(c.in_shape()), out(c.out_shape())}, {6e4, 1e-4, 1});
         };
         const auto dense = [](const Shape& n) { return rows(n); };
         const auto strided = [](const Shape& n) { return rows(n, 2, 3); };
@@ -289,7 +290,7 @@ TEST(Scaled, TransformEveryLayout)
             check_sides(n, howmany, dense, neighbours(howmany, 0));
             check_sides(n, howmany, neighbours(howmany, 0), strided);
         }
-        for (const auto& [n, howmany] : {std::pair(60, 662), {1000, 43}}) {  // in blocks, the last of which takes a few more
+        for (const auto& [n, howmany] : {std::pair(60, 662), {1000, 43}, {1000, 40}}) {  // in blocks, the last of which may take a few more
             check_sides({n}, howmany, dense, dense);
             check_sides({n}, howmany, neighbours(howmany, 1), neighbours(howmany, 0));
         }
@@ -309,7 +310,7 @@ TEST(Scaled, WorkWithinOneArray)
             }
         for (const Kind kind : kinds) check({kind, {150, 160}}, {6e4}, growing);
         const Side neighbours = columns({32}, 640);
-        check({c2c, {32}, 640, neighbours, neighbours, 1, true}, {6e4, 1e-4});
+        check({c2c, {32}, 640, neighbours, neighbours, 1, true}, {6e4, 1e-4, 1});
     }
     arx_ffth_plan_with_nthreads(1);
 }

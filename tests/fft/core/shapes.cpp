@@ -111,13 +111,14 @@ TYPED_TEST(Shapes, SplitArrays)
     A::destroy_plan(plan);
     for (int i = 0; i < rows * cols; ++i) EXPECT_EQ(out[i % cols * rows + i / cols], in[i]);
 
-    // Within one array, from pairs to a plane of real and one of imaginary parts, with both exchanged:
+    // Within one array, which isn't the plan's, from pairs to a plane of real and one of imaginary parts, with both exchanged:
     const Dim64 from_pairs[] = {{rows, 2 * cols, cols}, {cols, 2, 1}}, pairs = {batch, 2 * rows * cols, rows * cols};
-    Array<A> both(x.size());
+    Array<A> both(x.size()), planned(x.size());
     for (std::size_t i = 0; i < x.size(); ++i) both.set(i, x[i]);
-    const auto numbers = reinterpret_cast<typename A::Real*>(both.data()), imaginary = numbers + x.size();
-    plan = A::plan_guru64_split_dft(2, from_pairs, 1, &pairs, numbers + 1, numbers, imaginary, numbers, 0);
-    A::execute(plan);
+    const auto numbers = reinterpret_cast<typename A::Real*>(both.data()), imaginary = numbers + x.size(),
+               elsewhere = reinterpret_cast<typename A::Real*>(planned.data());
+    plan = A::plan_guru64_split_dft(2, from_pairs, 1, &pairs, elsewhere + 1, elsewhere, elsewhere + x.size(), elsewhere, 0);
+    A::execute_split_dft(plan, numbers + 1, numbers, imaginary, numbers);
     A::destroy_plan(plan);
     Values planes;
     for (std::size_t i = 0; i < x.size(); ++i) planes.emplace_back(double(numbers[i]), double(imaginary[i]));
@@ -145,6 +146,24 @@ TYPED_TEST(Shapes, SplitArrays)
     for (Value& value : real_x) value *= Value(rows * cols, rows * cols);
     EXPECT_LE(error(again, real_x), 2 * allowed);
     EXPECT_TRUE(in.intact() && out.intact() && spectrum.intact() && again.intact());
+}
+
+// Its neighbours in a plane are one loop, the planes another.
+TYPED_TEST(Shapes, RealsAlongTheMiddleAxis)
+{
+    using A = TypeParam;
+    constexpr int planes = 3, n = 8, lines = 5, bins = n / 2 + 1;
+    const Dim64 axis = {n, lines, lines}, there[] = {{planes, n * lines, bins * lines}, {lines, 1, 1}},
+                back[] = {{planes, bins * lines, n * lines}, {lines, 1, 1}};
+    const Values x = some_values(planes * n * lines);
+    Parts<A> reals(x), again(x.size());
+    Array<A> spectra(planes * bins * lines);
+    for (const auto plan : {A::plan_guru64_dft_r2c(1, &axis, 2, there, reals.re, spectra.data(), 0),
+             A::plan_guru64_dft_c2r(1, &axis, 2, back, spectra.data(), again.re, 0)}) {
+        A::execute(plan);
+        A::destroy_plan(plan);
+    }
+    for (std::size_t i = 0; i < x.size(); ++i) EXPECT_NEAR(double(again.re[i]) / n, x[i].real(), 8 * A::accuracy) << i;
 }
 
 TYPED_TEST(Shapes, MissingArraysAreLeftAlone)
