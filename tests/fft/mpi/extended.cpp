@@ -198,13 +198,16 @@ TEST(Boxes, FollowTheDecomposition)
     if (me() == 3) expect(pencil, {0, 4, 6}, {15, 7, 11});
     if (me() == 1) expect(first, {4, 0, 0}, {7, 7, 11});
     i64 lo[3], hi[3];
-    EXPECT_EQ(MPI(local_size_3d_transposed_ext)(16, 8, 12, MPI_COMM_WORLD, 0, reversed, lo, hi), first.volume);
-    EXPECT_TRUE(std::equal(lo, lo + 3, first.lo) && std::equal(hi, hi + 3, first.hi));
-    EXPECT_EQ(MPI(local_size_3d_ext)(16, 8, 12, MPI_COMM_WORLD, 1, lo, hi), pencil.volume);
-    EXPECT_TRUE(std::equal(lo, lo + 3, pencil.lo) && std::equal(hi, hi + 3, pencil.hi));
+    const auto expect_found = [&](i64 volume, const Local& box) {
+        EXPECT_EQ(volume, box.volume);
+        EXPECT_TRUE(std::equal(lo, lo + 3, box.lo) && std::equal(hi, hi + 3, box.hi));
+    };
+    const i64 size[] = {16, 8, 12}, bad[] = {4, 0, 4};
+    expect_found(MPI(local_size_ext)(3, size, MPI_COMM_WORLD, 0, lo, hi), slab);
+    expect_found(MPI(local_size_3d_ext)(16, 8, 12, MPI_COMM_WORLD, 1, lo, hi), pencil);
+    expect_found(MPI(local_size_3d_transposed_ext)(16, 8, 12, MPI_COMM_WORLD, 0, reversed, lo, hi), first);
     const Environment environment({std::pair{"DARODIV_PROC_GRID", "1,4,1"}});
     if (me() == 3) expect(Local(n, 1, nullptr), {0, 6, 0}, {15, 7, 11});
-    const i64 bad[] = {4, 0, 4};
     EXPECT_EQ(MPI(local_size_ext)(3, bad, MPI_COMM_WORLD, 0, lo, hi), -1);
 }
 
@@ -238,8 +241,10 @@ TEST(Settings, ComeFromTheEnvironmentAndFitTogether)
             << (row.mid ? row.mid : "");
     }
     shims.machines = 2;  // which share no memory
-    const Environment environment({{"DARODIV_MID_A2A_ALGO", "1"}, {"DARODIV_POST_A2A_ALGO", "8"}});
-    EXPECT_EQ(mpi_resolve_config(Kind::c2c, true, grid, MPI_COMM_WORLD, 0).post, processes() > 1 ? 4 : 8);
+    const Environment environment({{"DARODIV_DECOMPOSE_TYPE", "0"}, {"DARODIV_MID_A2A_ALGO", "1"}, {"DARODIV_POST_A2A_ALGO", "8"}});
+    const FftMpiConfig config = mpi_resolve_config(Kind::c2c, true, grid, MPI_COMM_WORLD, 1);
+    EXPECT_EQ(config.type, slabs);
+    EXPECT_EQ(config.post, processes() > 1 ? 4 : 8);
     shims.machines = 1;
     int chosen[3];
     EXPECT_TRUE(mpi_read_proc_grid("1,2,4", pencils, 8, chosen));
