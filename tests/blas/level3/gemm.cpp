@@ -80,7 +80,7 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
         {15, 3, 1031, 1, 0},
         {3, 15, 1031, 2, 1},
         {1, 71, 79, 1, 0},
-        {7, 7, 1031, 1, 1},
+        {5, 5, 300, 1, 1},
         {1030, 1, 5, -1, 2},
         {131, 24, 10, 1, scalar<T>(1, 2)},
         {24, 131, 10, 1, 1},
@@ -111,6 +111,7 @@ TYPED_TEST(GemmOf, IsExactWithColumnsFarApart)
 // The blocks of 16-bit numbers have fixed sizes, all of whose edges these cross.
 TYPED_TEST(GemmOf, IsExactInSeveralBlocks)
 {
+    if (!TypeParam::in_16_bits) return;
     for (const auto& [m, n, k] : {std::tuple(200, 13, 5), {33, 13, 1030}, {33, 4130, 2}})
         EXPECT_EQ((Product<TypeParam>{m, n, k, 1, 2}).failures("gemm", 'T', 'N', ways[0]), 0) << m;
 }

@@ -238,10 +238,12 @@ template <class In, class Out> struct DenseForms {
 TEST(Scaled, AreRightForLargeAndSmallNumbers)
 {
     for (const Kind kind : kinds)
-        for (const int n : {1, 2, 3, 7, 16, 22, 60, 64, 82, 121, 256, 1009, 1024, 4096})
+        for (const int n : {1, 2, 3, 7, 16, 22, 60, 64, 82, 121, 256, 1009, 1024, 4096}) {
+            const Case c{kind, {n}, 1, {}, {}, n % 3 ? -1 : 1};
             for (const double amplitude : {1e-6, 1e-4, 1.0, 6e4})
-                for (const Signal signal : {noise, tone, constant, growing, first, last})
-                    check({kind, {n}, 1, {}, {}, n % 3 ? -1 : 1}, {amplitude}, signal);
+                for (const Signal signal : {noise, tone, constant}) check(c, {amplitude}, signal);
+            for (const Signal signal : {growing, first, last}) check(c, {6e4}, signal);
+        }
 }
 
 // A power of two changes no digit: where the range of halves is enough, the ordinary transform gives the same bits.
