@@ -377,8 +377,9 @@ void cblas_bgemm(CBLAS_LAYOUT layout, CBLAS_TRANSPOSE transa, CBLAS_TRANSPOSE tr
  *     cblas_sgemm_pack(layout, CblasAMatrix, transa, m, n, k, 1, a, lda, packed);
  *
  * and the same for B; then cblas_sgemm_compute takes both in place of A and B. Pass the layout, sizes, options and leading dimensions
- * of the packing again: nothing in a packed operand tells them. How it is packed depends on the processor, so don't write it to a file.
- * Operations are CblasNoTrans and CblasTrans, and the alpha of the packing has no effect.
+ * of the packing again: nothing in a packed operand tells them. But a packed A serves any n, and a packed B any m. How it is packed
+ * depends on the processor, so don't write it to a file. Operations are CblasNoTrans and CblasTrans, and the alpha of the packing has no
+ * effect.
  *
  * Packing pays from the second or third product on, for 16 x 16 matrices from the tenth. It saves up to a tenth of each, but nothing
  * beside fewer than five columns, and next to nothing for bf16 numbers. */
@@ -480,8 +481,11 @@ void cblas_ztrsm(CBLAS_LAYOUT layout, CBLAS_SIDE side, CBLAS_UPLO uplo, CBLAS_TR
 
 /* ---- Products of 8-bit integers ----
  *
- * C = alpha (op(A) + ao) (op(B) + bo) + beta C + co for signed (s8) or unsigned (u8) A and B and a 32-bit C. ao and bo are added modulo
- * 256. co must not be null: for no offset, pass the address of a 0 and CblasOffsetFixed.
+ * C = alpha (op(A) + ao) (op(B) + bo) + beta C + co for signed (s8) or unsigned (u8) A and B and a 32-bit C. co must not be null: for no
+ * offset, pass the address of a 0 and CblasOffsetFixed.
+ *
+ * ao and bo are added modulo 256, so an ao of -z doesn't take a zero point z off A: differences below 0 would wrap. Leave ao and bo 0,
+ * let co hold -z times the sum of each column of op(B), and pass CblasOffsetPerColumn.
  *
  * The sums are exact modulo 2^32, and so is all of C with an alpha of 1 and a beta of 0 or 1. Otherwise beta C + co passes through
  * single precision, which holds integers up to 2^24, and the result is rounded to the nearest integer and saturates. In products of fewer

@@ -1,8 +1,8 @@
 /* Fourier transforms for 64-bit Arm: link with -lvfft_mpi (double precision), -lvfftf_mpi (single) or -lvffth_mpi (half).
  *
- * A plan is made once for a shape of data and executed any number of times, on the arrays it was made with or on others that
- * lie in memory the same way. An input is kept unless it is the output too. Nothing is normalised: a forward and a backward
- * transform multiply the data by their length.
+ * A plan is made once for a shape of data and executed any number of times, on the arrays it was made with or on others of the same
+ * layout, wherever they begin. An input is kept unless it is the output too. Nothing is normalised: a forward and a backward transform
+ * multiply the data by their length.
  *
  * A plan is null if the arguments make no sense or memory runs out. It is also null for no transforms at all, as on a process that has
  * no rows, and for strides below 1.
@@ -14,10 +14,10 @@
  * roundings, whatever the length. Single precision takes about half the time of double, half precision a third; but its spectra
  * end at 65504 too, other than those of the scaled transforms at the end.
  *
- * Fortran programs call them without an interface, all but the distributed ones; a plan is an integer(8) there, and so are the functions
- * that return one. Lengths go from the last index to the first, so u(nx, ny) has ny, nx, and its spectrum is (nx/2 + 1, ny). Kinds are
- * the numbers 0 to 10. The arrays are named whenever a plan is executed (call arx_fft_execute_dft(plan, in, out)), or the compiler misses
- * the changes. */
+ * Fortran programs call them without an interface, all but upsampling, set_timelimit, cleanup and the scaled and distributed ones; a plan
+ * is an integer(8) there, and so are the functions that return one. Lengths go from the last index to the first, so u(nx, ny) has ny, nx,
+ * and its spectrum is (nx/2 + 1, ny). Kinds are the numbers 0 to 10. The arrays are named whenever a plan is executed (call
+ * arx_fft_execute_dft(plan, in, out)), or the compiler misses the changes. */
 #ifndef VFFT_H
 #define VFFT_H
 
@@ -34,7 +34,7 @@ extern "C" {
 #define ARX_FFT_BACKWARD 1
 
 /* Flags: 0, or try several ways on the given arrays, which overwrites them, and keep the fastest. Together with
- * any other flag it has no effect. */
+ * any other flag it has no effect. Nothing saves what was measured. */
 #define ARX_FFT_MEASURE 32u
 
 /* The kinds of transforms between real numbers. There and back they multiply the data by n (R2HC and HC2R, DHT and DHT), 2(n-1) (REDFT00
@@ -54,7 +54,8 @@ enum {
     ARX_FFT_RODFT11  /* and IV */
 };
 
-/* A complex number is its real and its imaginary part. If <complex.h> is included first, this is C's own complex type. */
+/* A complex number is its real and its imaginary part. If <complex.h> is included first, this is C's own complex type. In C++ take
+ * reinterpret_cast<arx_fft_complex *>(x) for an array x of std::complex<double>. */
 #if defined(_Complex_I) && !defined(__cplusplus)
 typedef double _Complex arx_fft_complex;
 typedef float _Complex arx_fftf_complex;
@@ -90,7 +91,7 @@ int VFFTGetVersion(VersionRecord *record);
  *
  * The spectrum of real data (r2c, c2r) is stored by half: of the last dimension only bins 0 to n/2, whose imaginary parts at 0
  * and n/2 are 0 in one-dimensional transforms. In place, rows of reals are padded to the length of their spectrum. A plan made
- * without arrays (null) is one for transforms in place. */
+ * without arrays (null) is one for transforms in place: it wants such rows even if it is executed on two arrays. */
 #define VFFT_INTERFACE(PREFIX, REAL)                                                                                                  \
     typedef struct PREFIX##node *PREFIX##plan;                                                                                        \
                                                                                                                                       \
@@ -155,8 +156,8 @@ int VFFTGetVersion(VersionRecord *record);
     extern const char PREFIX##version[50];
 
 /* Every dimension and every loop with strides of its own. The loops of guru go from the outermost to the innermost, in the input as in
- * the output, or the plan is null; guru64 takes them in any order. With rank 0 numbers are only moved; in guru64, and in all split
- * functions, dims mustn't be null then.
+ * the output, or the plan is null; guru64 takes them in any order. With rank 0 numbers are only moved, which r2c and c2r don't do; in
+ * guru64, and in all split functions, dims mustn't be null then.
  *
  * The split functions take the real and the imaginary parts from arrays of their own; a backward transform is a forward one with the two
  * exchanged, on both sides. */
