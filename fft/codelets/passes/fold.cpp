@@ -70,8 +70,7 @@ void part_samples(const Cpx* z, Real* x, Real* y, i64 n)
 void pair_bins(const Cpx* x, const Cpx* y, Cpx* z, i64 n)
 {
     z[0] = {x[0].re, y[0].re};
-    if (n % 2 == 0) z[n / 2] = {x[n / 2].re, y[n / 2].re};
-    B::each(1, (n - 1) / 2, [&](i64 k, i64 count) INLINED {
+    B::each(1, n / 2, [&](i64 k, i64 count) INLINED {
         V xr, xi, yr, yi;
         B::read(x + k, count, xr, xi);
         B::read(y + k, count, yr, yi);
@@ -84,8 +83,7 @@ void pair_bins(const Cpx* x, const Cpx* y, Cpx* z, i64 n)
 void part_bins(const Cpx* z, Cpx* x, Cpx* y, i64 n)
 {
     x[0] = {z[0].re, 0}, y[0] = {z[0].im, 0};
-    if (n % 2 == 0) x[n / 2] = {z[n / 2].re, 0}, y[n / 2] = {z[n / 2].im, 0};
-    B::each(1, (n - 1) / 2, [&](i64 k, i64 count) INLINED {
+    B::each(1, n / 2, [&](i64 k, i64 count) INLINED {
         V ar, ai, br, bi;
         B::read(z + k, count, ar, ai);
         B::read_back(z + n - k, count, br, bi);

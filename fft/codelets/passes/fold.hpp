@@ -13,7 +13,7 @@ void fold(const Cpx* spectrum, Cpx* z, const Cpx* roots, i64 m);
 // Folds a spectrum that is 0 between bins m/2 and m, and does not read the zeros.
 void fold_lower_half(const Cpx* spectrum, Cpx* z, const Cpx* roots, i64 m);
 
-// Two real sequences of length n as one complex sequence z = x + i y, and their half spectra as its whole spectrum.
+// Two real sequences of length n as one complex sequence z = x + i y, and, for an odd n, their half spectra as its whole spectrum.
 void pair_samples(const Real* x, const Real* y, Cpx* z, i64 n);
 void part_samples(const Cpx* z, Real* x, Real* y, i64 n);
 void pair_bins(const Cpx* x, const Cpx* y, Cpx* z, i64 n);
