@@ -2,6 +2,7 @@
 #include <dlfcn.h>
 
 #include <cerrno>
+#include <thread>
 
 #include "dispatch/registry.hpp"
 #include "tests/dispatch/stand_in.hpp"
@@ -58,7 +59,7 @@ public:
     }
 };
 
-void* stand_in() { return dlopen(kit::beside("libstand_in.so").c_str(), RTLD_NOW); }
+void* stand_in() { return dlopen(kit::beside("libstand_in.so").c_str(), RTLD_LAZY); }
 
 Arrival call(const Entry& entry)
 {
@@ -161,28 +162,37 @@ TEST(Forward, each_family_asks_its_own_library)
 
 TEST(Forward, every_call_reaches_the_routine_of_its_name_with_all_arguments)
 {
-    const auto arrives = [](const Entry& entry) {
-        const Arrival arrival = call(entry);
-        return arrival.routine == entry.name && arrival.integers == 285 && arrival.reals[0] == 285 && arrival.reals[1] == -285;
-    };
     const auto entries = read_table();
+    const auto call_all = [&] {
+        for (const auto& entry : entries) {
+            const Arrival arrival = call(entry);
+            EXPECT_EQ(arrival.routine, entry.name);
+            EXPECT_TRUE(arrival.integers == 285 && arrival.reals[0] == 285 && arrival.reals[1] == -285) << entry.name;
+        }
+    };
     Libraries libraries;
     libraries.everywhere(stand_in());
-    for (const auto& entry : entries) EXPECT_TRUE(arrives(entry)) << entry.name;
-    libraries.clear();  // from now on nothing can be looked up
-    for (const auto& entry : entries) {
-        EXPECT_TRUE(arrives(entry)) << entry.name;
-        EXPECT_EQ(entry.cell(), dlsym(stand_in(), entry.name.c_str())) << entry.name;
+    {
+        const std::jthread one(call_all), other(call_all);
     }
+    libraries.clear();  // from now on nothing can be looked up
+    call_all();
+    for (const auto& entry : entries) EXPECT_EQ(entry.cell(), dlsym(stand_in(), entry.name.c_str())) << entry.name;
     EXPECT_EQ(entries.size(), 7791u);
 }
 
-// A library that is linked with the entry library shows the entries too.
-TEST(Forward, an_entry_never_finds_itself)
+// A library that is itself linked with the entry library shows the entries too: none of them must find itself.
+TEST(Forward, a_library_that_lacks_the_routine)
 {
     Libraries libraries;
-    libraries.everywhere(dlopen("libarx_rt.so.1", RTLD_NOW | RTLD_NOLOAD));
     const Entry entry = {"BlasGetNumThreads_", "V", "g_f77blasPointers", "", 3};
     entry.cell() = nullptr;
-    EXPECT_EQ(kit::capture([&] { entry.function<void()>()(); }).err, "Error getting symbol: BlasGetNumThreads_\n");
+    const struct {
+        const char *library, *message;
+    } cases[] = {{"libm.so.6", "libm.so.6: undefined symbol: BlasGetNumThreads_\n"},
+        {"libarx_rt.so.1", "Error getting symbol: BlasGetNumThreads_\n"}};
+    for (const auto& [library, message] : cases) {
+        libraries.everywhere(dlopen(library, RTLD_NOW));
+        EXPECT_TRUE(kit::capture(entry.function<void()>()).err.ends_with(message)) << library;
+    }
 }

@@ -1,5 +1,5 @@
-// A library with every routine that the entry library forwards to. Each one passes its name on to arrived(). Who looks it up is told its
-// address by a function, which changes all registers that may carry arguments.
+// A library with every routine that the entry library forwards to. Each one writes its name behind the result of arrived(). Who looks it up
+// is told its address by a function, which changes all registers that may carry arguments.
     .macro  routine name
     .globl  \name
     .type   \name, %gnu_indirect_function
@@ -7,7 +7,8 @@
     adr     x0, 1f
     b       change_registers
 1:  adr     x9, 2f
-    b       remember
+    str     x9, [x8, #32]           // Arrival::routine
+    b       arrived
 2:  .asciz  "\name"
     .balign 4
     .endm
@@ -27,10 +28,5 @@ change_registers:
     mov     x\i, #0
     .endr
     ret
-
-remember:
-    adrp    x10, called_routine
-    str     x9, [x10, :lo12:called_routine]
-    b       arrived
 
     .section .note.GNU-stack, "", %progbits

@@ -3,10 +3,13 @@
 
 typedef double Pair __attribute__((vector_size(16)));  // fills a whole argument register
 
-struct Arrival {  // large enough to be returned through memory
-    const char* routine;
+struct Sums {  // large enough to be returned through memory
     long integers;
     Pair reals;
+};
+
+struct Arrival : Sums {
+    const char* routine;
 };
 
 // More arguments of either kind than there are registers.

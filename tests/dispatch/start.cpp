@@ -1,24 +1,26 @@
 // Start-up in installations of stand-in libraries: which of them are opened, by processor and by settings.
+#include <dlfcn.h>
 #include <fcntl.h>
 
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 
+#include "tests/dispatch/stand_in.hpp"
 #include "tests/kit/kit.hpp"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-// An entry library with other libraries beside it, in a folder with a long name.
+// An entry library with other libraries beside it, in a folder with a long name, a blank in it and a relative path.
 class Installation
 {
 public:
     explicit Installation(const std::vector<std::string>& libraries)
     {
-        std::string name = (fs::temp_directory_path() / (std::string(200, 'a') + "XXXXXX")).string();
-        home = mkdtemp(name.data());
+        std::string name = (fs::temp_directory_path() / ("100 %s" + std::string(200, 'a') + "XXXXXX")).string();
+        home = fs::relative(mkdtemp(name.data()));
         for (const char* directory : {"noarch", "neon", "sve", "sve512", "matrix"}) fs::create_directory(home / directory);
         fs::create_symlink(fs::canonical(kit::beside("../../dispatch/libarx_rt.so.1")), home / "libarx_rt.so.1");
         for (const auto& library : libraries) {
@@ -53,9 +55,9 @@ bool says(const kit::Output& output, const std::string& text) { return (output.o
 
 TEST(Start, the_setting_selects_among_the_builds_of_one_library)
 {
-    const Installation installation(
-        {"noarch/single/libvblas.so", "noarch/multi/libvblas.so", "noarch/single/libvspblas.so", "noarch/libvvsl.so.1"});
-    fs::rename(installation.home / "noarch", installation.home / "elsewhere");
+    const Installation installation({"noarch/single/libvblas.so", "noarch/multi/libvblas.so", "noarch/single/libvspblas.so",
+        "noarch/libvvsl.so.1", "noarch/libvm.so", "noarch/libHYPRE.so"});
+    fs::rename(installation.home / "noarch", installation.home / "elsewhere");  // it may be a link
     fs::create_directory_symlink("elsewhere", installation.home / "noarch");
     const auto plain = installation.start();
     EXPECT_EQ(opened(plain), "1 0 noarch/single/libvspblas.so\n8 0 noarch/multi/libvblas.so\n");
@@ -66,14 +68,15 @@ TEST(Start, the_setting_selects_among_the_builds_of_one_library)
 TEST(Start, the_linear_algebra_libraries_come_as_a_pair)
 {
     const std::vector<std::string> libraries = {
-        "noarch/libvlapack.so", "noarch/libvlapack_full.so", "noarch/libvsolver.so", "noarch/libves.so"};
+        "noarch/libvlapack.so", "noarch/libvlapack_full.so", "noarch/libvsolver.so", "noarch/libvservice.so", "noarch/libves.so"};
     EXPECT_EQ(opened(Installation(libraries).start()), "");
     EXPECT_EQ(opened(Installation({"noarch/libvlapack_full.so", "noarch/libvscalapack_full.so"}).start()),
         "2 2 noarch/libvlapack_full.so\n2 3 noarch/libvscalapack_full.so\n");
     auto pair = libraries;
     pair.push_back("noarch/deep/down/libvscalapack_full.so");
     EXPECT_EQ(opened(Installation(pair).start()),
-        "2 2 noarch/libvlapack_full.so\n2 3 noarch/deep/down/libvscalapack_full.so\n3 0 noarch/libvsolver.so\n11 0 noarch/libves.so\n");
+        "2 2 noarch/libvlapack_full.so\n2 3 noarch/deep/down/libvscalapack_full.so\n"
+        "3 0 noarch/libvsolver.so\n4 0 noarch/libvservice.so\n11 0 noarch/libves.so\n");
 }
 
 TEST(Start, settings_of_transforms_and_interpolation_are_exact_words)
@@ -97,12 +100,32 @@ TEST(Start, the_processor_selects_a_directory)
     EXPECT_EQ(opened(installation.start({"QEMU_CPU=a64fx"})), "9 0 matrix/libvnpy.so\n10 0 sve512/libvvsl.so\n");
 }
 
+// As an interpreter does for its extensions.
+TEST(Start, a_program_opens_and_closes_the_library_as_it_runs)
+{
+    const Installation installation({"noarch/single/libvblas.so", "noarch/multi/libvblas.so"});
+    for (const std::string build : {"single", "multi"}) {
+        const auto is_open = [&] {
+            void* const blas = dlopen((installation.home / "noarch" / build / "libvblas.so").c_str(), RTLD_LAZY | RTLD_NOLOAD);
+            return blas && !dlclose(blas);
+        };
+        setenv("ARX_BLAS_TYPE", build.c_str(), true);
+        void* const library = dlopen((installation.home / "libarx_rt.so.1").c_str(), RTLD_LAZY | RTLD_LOCAL);
+        ASSERT_TRUE(library) << dlerror();
+        EXPECT_TRUE(is_open());
+        EXPECT_STREQ(reinterpret_cast<Arrival (*)()>(dlsym(library, "dgemm_"))().routine, "dgemm_");
+        dlclose(library);
+        EXPECT_FALSE(is_open());
+    }
+    unsetenv("ARX_BLAS_TYPE");
+}
+
 TEST(Start, what_cannot_be_opened)
 {
     const Installation installation({"noarch/libvvsl.so", "neon/libvvsl.so", "sve/libvvsl.so"});
     std::ofstream(installation.home / "noarch/libvnpy.so") << "no library";
     const auto broken = installation.start();
-    EXPECT_TRUE(says(broken, "Error! loading library: ")) << broken.err;
+    EXPECT_TRUE(says(broken, "Error! loading library: " + installation.home.string() + "/noarch/libvnpy.so: ")) << broken.err;
     EXPECT_EQ(broken.status, 1);
 
     const fs::path directory = installation.home / "noarch";

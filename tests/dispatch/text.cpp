@@ -73,6 +73,7 @@ TEST(Text, append)
         return in_buffer(8, before, [&](char* buffer) { return strcat_s(buffer, capacity, source); });
     };
     EXPECT_EQ(append(5, "ab", "cd"), (Result{0, "abcd"}));
+    EXPECT_EQ(append(4, "ab", "cd"), (Result{162, ""}));
     EXPECT_EQ(append(3, "ab", "cd"), (Result{162, ""}));
     EXPECT_EQ(append(2, "ab", "cd"), (Result{150, ""}));
     EXPECT_EQ(append(0, "ab", "cd"), (Result{34, "ab"}));
@@ -107,7 +108,7 @@ TEST(Text, print_in_too_little_room)
 {
     EXPECT_EQ(print(1, 1, "%s", ""), ok(""));
     EXPECT_EQ(print(10, 5, "%s", "12345678"), (Result{-1, "12345"}));
-    EXPECT_EQ(print(5, 10, "%s", "12345678"), wrong);
+    EXPECT_EQ(print(5, 10, "%s", "123456"), wrong);
     EXPECT_EQ(print(9, 8, "%s", "12345678"), ok("12345678"));
     EXPECT_EQ(print(9, 8, "%s", "123456789"), (Result{-1, "12345678"}));
     EXPECT_EQ(print(8, 8, "%s", "12345678"), wrong);
@@ -118,7 +119,8 @@ TEST(Text, print_in_too_little_room)
     EXPECT_EQ(print_truncated(5, "%s", "12345678"), (Result{4, "1234"}));
     EXPECT_EQ(print_truncated(5, "%s%", "12345678"), (Result{4, "1234"}));
     EXPECT_EQ(print_truncated(8, nullptr), wrong);
-    EXPECT_EQ(print_truncated(0, "%s", "12345678"), (Result{-1, "old"}));
+    for (const std::size_t capacity : {std::size_t(0), too_large})
+        EXPECT_EQ(print_truncated(capacity, "%s", "12345678"), (Result{-1, "old"}));
     EXPECT_EQ(snprintf_s(nullptr, 8, 8, "1"), -1);
     EXPECT_EQ(snprintf_truncated_s(nullptr, 8, "1"), -1);
 }
@@ -127,9 +129,9 @@ TEST(Text, integers)
 {
     EXPECT_EQ(print("%05d|%5-d|%-5d|%.3d|%*d", -42, 42, 42, 7, -6, 1), ok("-0042|42   |42   |007|1     "));
     EXPECT_EQ(print("%.0d|%.*d|%.0o|%#.0o|%+.2d|% d|%08.3d", 0, -1, 0, 0, 0, 5, 5, 5), ok("|0||0|+05| 5|     005"));
-    EXPECT_EQ(print("%#o|%#x|%#x|%#X|%#06x|%u", 8, 0, 255, 255, 255, -1), ok("010|0|0xff|0XFF|0x00ff|4294967295"));
+    EXPECT_EQ(print("%#Io|%#x|%#Ix|%#IX|%#06x|%Iu", 8L, 0, 255L, 255L, 255, -1L), ok("010|0|0xff|0XFF|0x00ff|18446744073709551615"));
     EXPECT_EQ(print("%hhd|%hu|%hhu|%I32d|%d", 200, 65537, 511, -1, INT_MIN), ok("-56|1|255|-1|-2147483648"));
-    for (const char* format : {"%I64d", "%lld", "%ld", "%zd", "%jd", "%td", "%Ld", "%qd", "%Id"})
+    for (const char* format : {"%I64d", "%lld", "%ld", "%zd", "%jd", "%td", "%Ld", "%qd", "%Zd", "%Id", "%Ii"})
         EXPECT_EQ(print(format, LONG_MIN + 1), ok("-9223372036854775807")) << format;
     EXPECT_EQ(print("%p|%p|%8p|%010p", nullptr, 0xab, nullptr, 0xab), ok("(nil)|0xab|   (nil)|0x000000ab"));
     EXPECT_EQ(print(600, 600, "%.600d", 1).code, 512);
@@ -157,13 +159,15 @@ TEST(Text, numbers_look_as_the_C_library_prints_them)
 TEST(Text, letters_and_texts)
 {
     std::setlocale(LC_CTYPE, "C.UTF-8");
+    const kit::Guarded<char> narrow(2, 'a');  // without a terminator
+    const kit::Guarded<wchar_t> wide(1, L'a');
     EXPECT_EQ(print("%%|%c|%3c|%-3c|", 'a', 'b', 'c'), ok("%|a|  b|c  |"));
-    EXPECT_EQ(print("%s|%.2s|%5.1s|%05s|%-3s|", nullptr, "abc", "abc", "x", "y"), ok("(null)|ab|    a|    x|y  |"));
+    EXPECT_EQ(print("%s|%.2s|%5.1s|%05s|%-3s|", nullptr, narrow.data(), "abc", "x", "y"), ok("(null)|aa|    a|    x|y  |"));
     EXPECT_EQ(print("%ls|%S|%lc|%C|%hC|%hS", L"\u00fc", L"ab", 0xfc, 0x1f600, 'x', "yz"), ok("\u00fc|ab|\u00fc|\U0001f600|x|yz"));
-    EXPECT_EQ(print("%3ws|%.1ls|%ls", L"\u00fc", L"ab", nullptr), ok("  \u00fc|a|(null)"));
+    EXPECT_EQ(print("%3ws|%.1ls|%ls", L"\u00fc", wide.data(), nullptr), ok("  \u00fc|a|(null)"));
     EXPECT_EQ(print("%Iq|%I", 1).text, "Iq|I");
     errno = 0;
-    EXPECT_EQ(print("%lc", 0xd800), wrong);
+    EXPECT_EQ(print("ab%lc", 0xd800), wrong);
     EXPECT_EQ(errno, 0);
 }
 
