@@ -330,6 +330,7 @@ FftPlan* mpi_plan_build_classic(const ClassicRequest& request, bool is_valid)
 
 FftPlan* mpi_plan_build_transpose(const ClassicRequest& r, bool is_valid)
 {
+    const CallersExceptions kept;
     const PrivateComm comm(r.comm);
     int P, me;
     mpi_rank_size(&P, &me, comm);
