@@ -87,25 +87,26 @@ function(arx_run name program)
     endforeach()
 endfunction()
 
-# arx_mpi_run(NAME program n): a test that runs a program on n processes, with 256-bit vectors. Waiting processes and threads give
-# way to others, since there may be more of them than cores. What mpirun tells them goes by messages (gds=hash): emulated ones can't read
-# the memory that a newer mpirun shares with them.
+# arx_mpi_run(NAME program n [argument...]): a test that runs a program on n processes, with 256-bit vectors. Waiting processes and
+# threads give way to others, since there may be more of them than cores. What mpirun tells them goes by messages (gds=hash): emulated
+# ones can't read the memory that a newer mpirun shares with them.
 function(arx_mpi_run name program processes)
     add_test(NAME ${name} COMMAND mpirun --allow-run-as-root --oversubscribe -n ${processes}
         --mca btl_vader_single_copy_mechanism none --mca mpi_yield_when_idle 1
-        ${CMAKE_CROSSCOMPILING_EMULATOR} $<TARGET_FILE:${program}>)
+        ${CMAKE_CROSSCOMPILING_EMULATOR} $<TARGET_FILE:${program}> ${ARGN})
     set_tests_properties(${name} PROPERTIES PROCESSORS ${processes} TIMEOUT 300
         ENVIRONMENT "QEMU_CPU=max,sve-default-vector-length=32;OMP_NUM_THREADS=2;OMP_WAIT_POLICY=passive;PMIX_MCA_gds=hash")
 endfunction()
 
 # arx_mpi_test(NAME PROCESSES n... SOURCES file... LIBRARIES library... [OPTIONS option...]): one program over GoogleTest, on several
-# numbers of processes.
+# numbers of processes. 3+4 stands for two groups that run it side by side.
 function(arx_mpi_test name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "PROCESSES;SOURCES;LIBRARIES;OPTIONS")
     add_executable(${name} ${arg_SOURCES} ${PROJECT_SOURCE_DIR}/tests/kit/mpi_main.cpp)
     target_link_libraries(${name} PRIVATE ${arg_LIBRARIES} mpi test_kit gtest)
     target_compile_options(${name} PRIVATE ${arg_OPTIONS})
-    foreach(processes ${arg_PROCESSES})
-        arx_mpi_run(${name}.${processes} ${name} ${processes})
+    foreach(groups ${arg_PROCESSES})
+        math(EXPR processes ${groups})
+        arx_mpi_run(${name}.${processes} ${name} ${processes} ${groups})
     endforeach()
 endfunction()

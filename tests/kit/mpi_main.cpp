@@ -1,22 +1,35 @@
 // Runs GoogleTest on every process of an MPI program; only the first one reports what passes.
 #include <gtest/gtest.h>
-#include <mpi.h>
 
 #include <cstdio>
+#include <cstdlib>
+
+#include "tests/kit/processes.hpp"
+
+thread_local MPI_Comm everyone;
+
+int processes()
+{
+    int size;
+    MPI_Comm_size(everyone, &size);
+    return size;
+}
+
+int me()
+{
+    int rank;
+    MPI_Comm_rank(everyone, &rank);
+    return rank;
+}
 
 namespace {
 
 class Failures : public testing::EmptyTestEventListener
 {
-public:
-    explicit Failures(int rank) : rank(rank) {}
     void OnTestPartResult(const testing::TestPartResult& result) override
     {
-        if (result.failed()) std::printf("On process %d, %s:%d:\n%s\n", rank, result.file_name(), result.line_number(), result.message());
+        if (result.failed()) std::printf("%s:%d:\n%s\n", result.file_name(), result.line_number(), result.message());
     }
-
-private:
-    const int rank;
 };
 
 }  // namespace
@@ -26,12 +39,15 @@ int main(int argc, char** argv)
     int provided, rank;
     MPI_Init_thread(&argc, &argv, MPI_THREAD_MULTIPLE, &provided);
     MPI_Comm_rank(MPI_COMM_WORLD, &rank);
+    const int first_group = argc > 1 ? std::atoi(argv[1]) : 0;  // of an argument like 3+4
+    MPI_Comm_split(MPI_COMM_WORLD, rank < first_group, -rank, &everyone);
     testing::InitGoogleTest(&argc, argv);
     if (rank > 0) {
         auto& listeners = testing::UnitTest::GetInstance()->listeners();
         delete listeners.Release(listeners.default_result_printer());
-        listeners.Append(new Failures(rank));
+        listeners.Append(new Failures);
     }
+    SCOPED_TRACE(testing::Message() << "on process " << me() << " of " << processes());
     int failed = RUN_ALL_TESTS(), any = 0;
     MPI_Allreduce(&failed, &any, 1, MPI_INT, MPI_MAX, MPI_COMM_WORLD);
     MPI_Finalize();

@@ -1,8 +1,10 @@
 // The extended distributed transforms: any boxes, slabs and pencils, every way to exchange.
 #include <gtest/gtest.h>
+#include <omp.h>
 #include <stdlib.h>
 
 #include <algorithm>
+#include <cfenv>
 #include <cmath>
 #include <complex>
 #include <string>
@@ -52,7 +54,7 @@ struct Local {
     {
         const i64 size[] = {n[0], n[1], n[2]};
         i64 first[3], last[3];
-        volume = MPI(local_size_transposed_ext)(3, size, MPI_COMM_WORLD, type, order, first, last);
+        volume = MPI(local_size_transposed_ext)(3, size, everyone, type, order, first, last);
         std::copy_n(first, 3, lo), std::copy_n(last, 3, hi);
     }
     Local(const int* first, const int* last, const int* order) : order(order), volume(1)
@@ -60,7 +62,8 @@ struct Local {
         for (int d = 0; d < 3; ++d) lo[d] = first[d], hi[d] = last[d], volume *= hi[d] - lo[d] + 1;
     }
     const int* axes() const { return order ? order : natural; }
-    // Of an array that is the product of three rows, one along each axis.
+    // This process's part of an array whose element (i, j, k) is rows[0][i] * rows[1][j] * rows[2][k]. Its spectrum is the same product of
+    // the transformed rows.
     std::vector<Real> product(const std::vector<Value> (&rows)[3], bool complex) const
     {
         const int* const axis = axes();
@@ -89,16 +92,17 @@ Value weight(Kind kind, int axis, int j, int k, int n)
 }
 
 // Most transforms have two names.
-void transform(Kind kind, Plan plan, const Real* in, Real* out, bool back)
+void transform(Kind kind, Plan plan, const Real* in, Real* out, bool back, bool normalize)
 {
-    if (kind == Kind::r2r) MPI(execute_r2r_ext)(plan, in, out, back);
-    else if (kind == Kind::c2c && in == out) MPI(execute_dft_ext)(plan, in, out, back, back ? 1 : -1);
-    else if (kind == Kind::c2c) (back ? MPI(backward_c2c) : MPI(forward_c2c))(plan, in, out, back);
-    else if (in == out) (back ? MPI(execute_dft_c2r_ext) : MPI(execute_dft_r2c_ext))(plan, in, out, back);
-    else (back ? MPI(backward_c2r) : MPI(forward_r2c))(plan, in, out, back);
+    if (kind == Kind::r2r) MPI(execute_r2r_ext)(plan, in, out, normalize);
+    else if (kind == Kind::c2c && in == out) MPI(execute_dft_ext)(plan, in, out, normalize, back ? 1 : -1);
+    else if (kind == Kind::c2c) (back ? MPI(backward_c2c) : MPI(forward_c2c))(plan, in, out, normalize);
+    else if (in == out) (back ? MPI(execute_dft_c2r_ext) : MPI(execute_dft_r2c_ext))(plan, in, out, normalize);
+    else (back ? MPI(backward_c2r) : MPI(forward_r2c))(plan, in, out, normalize);
 }
 
-// There, and back with a division by the number of elements: from array to array, which leaves the input as it is, and in place.
+// There and back: from array to array, which leaves the input as it is, and in place with twice the data. Either divides by the number of
+// elements, one on the way back, the other on the way there.
 template <class Planner>
 void check(Kind kind, const int (&n)[3], const Local& in, const Local& out, Planner planner, const std::string& what)
 {
@@ -107,7 +111,9 @@ void check(Kind kind, const int (&n)[3], const Local& in, const Local& out, Plan
         const int by_place[] = {kinds[back][axis[0]], kinds[back][axis[1]], kinds[back][axis[2]]};
         return planner(from, to, back, by_place);
     };
+    std::feclearexcept(FE_ALL_EXCEPT);
     const Plan there = plan(in, out, false), back = plan(out, in, true);
+    EXPECT_FALSE(std::fetestexcept(FE_ALL_EXCEPT & ~FE_INEXACT)) << what;
     ASSERT_TRUE(there && back) << what;
     std::vector<Value> rows[3], transformed[3];
     for (int d = 0; d < 3; ++d) {
@@ -125,17 +131,18 @@ void check(Kind kind, const int (&n)[3], const Local& in, const Local& out, Plan
         EXPECT_LE(std::sqrt(wrong), tolerance * std::sqrt(all))
             << which << ", kind " << int(kind) << ", axis " << in.axes()[0] << " or " << out.axes()[0] << " contiguous, " << what;
     };
-    const double gain = kind == Kind::r2r ? 4 : 1;
+    const double gain = kind == Kind::r2r ? 4 : 1, elements = n[0] * n[1] * n[2];
     kit::Guarded<Real> first(data.size()), second(spectrum.size(), Real(NAN)), third(data.size(), Real(NAN)),
         same(std::max(data.size(), spectrum.size()));
-    for (Real* const start : {first.data(), same.data()}) std::copy(data.begin(), data.end(), start);
-    transform(kind, there, first, second, false);
-    transform(kind, back, second, third, true);
-    expect(first, data, "input"), expect(second, spectrum, "there"), expect(third, data, "back", gain);
-    transform(kind, there, same, same, false);
-    expect(same, spectrum, "there in place");
-    transform(kind, back, same, same, true);
-    expect(same, data, "back in place", gain);
+    for (std::size_t i = 0; i < data.size(); ++i) first[i] = data[i], same[i] = 2 * data[i];
+    transform(kind, there, first, second, false, false);
+    transform(kind, there, same, same, false, true);
+    EXPECT_TRUE(std::equal(data.begin(), data.end(), first.data())) << what;
+    expect(second, spectrum, "there"), expect(same, spectrum, "there in place", 2 / elements);
+    transform(kind, back, second, third, true, true);
+    transform(kind, back, same, same, true, false);
+    expect(third, data, "back", gain), expect(same, data, "back in place", 2 * gain);
+    EXPECT_TRUE(first.intact() && second.intact() && third.intact() && same.intact()) << what;
     for (const Plan plan : {there, back}) VFFT_EXPORT(destroy_plan_ext)(plan);
 }
 
@@ -153,9 +160,9 @@ void check(const Case& c, const std::string& what)
     const FftMpiExtOptions options = {0, c.type};
     const auto planner = [&](const Local& from, const Local& to, bool back, const int* kind) {
         if (c.kind == Kind::r2r)
-            return MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], from.order, to.order, kind[0], kind[1], kind[2], MPI_COMM_WORLD, options);
+            return MPI(plan_r2r_3d_ext)(n[0], n[1], n[2], from.order, to.order, kind[0], kind[1], kind[2], everyone, options);
         const auto plan = c.kind == Kind::c2c ? MPI(plan_dft_3d_ext) : back ? MPI(plan_dft_c2r_3d_ext) : MPI(plan_dft_r2c_3d_ext);
-        return plan(n[0], n[1], n[2], from.order, to.order, MPI_COMM_WORLD, options);
+        return plan(n[0], n[1], n[2], from.order, to.order, everyone, options);
     };
     check(
         c.kind, n, Local(n, c.type, c.in_order), Local(spectrum, c.type, c.out_order), planner, what + (c.type ? ", pencils" : ", slabs"));
@@ -165,7 +172,7 @@ void check(const Case& c, const std::string& what)
 void check_boxes(Kind kind, const int* in_order, const int* out_order, const std::string& what)
 {
     constexpr int n[3] = {7, 6, 5}, half[3] = {4, 6, 5}, grids[2][3] = {{1, 4, 1}, {2, 2, 1}};
-    constexpr int lo[4][3] = {{0, 0, 1}, {0, 2, 1}, {3, 2, 1}, {0, 0, 0}}, hi[4][3] = {{6, 1, 4}, {2, 5, 4}, {6, 5, 4}, {6, 5, 0}};
+    constexpr int lo[4][3] = {{0, 0, 1}, {0, 2, 1}, {3, 2, 1}, {0, 0, 0}}, hi[4][3] = {{6, 2, 4}, {2, 5, 4}, {6, 5, 4}, {6, 5, 0}};
     for (const int type : {0, 1}) {
         int first[4][3], last[4][3];
         MPI(split_world)(kind == Kind::r2c ? half : n, grids[type], *first, *last);
@@ -173,9 +180,9 @@ void check_boxes(Kind kind, const int* in_order, const int* out_order, const std
         const FftMpiExtOptions options = {0, type};
         const auto planner = [&](const Local& from, const Local& to, bool back, const int* kinds) {
             if (kind == Kind::r2r)
-                return MPI(plan_create_r2r)(0, from.lo, from.hi, from.order, to.lo, to.hi, to.order, kinds, MPI_COMM_WORLD, options);
+                return MPI(plan_create_r2r)(0, from.lo, from.hi, from.order, to.lo, to.hi, to.order, kinds, everyone, options);
             const auto plan = kind == Kind::c2c ? MPI(plan_create) : back ? MPI(plan_create_c2r) : MPI(plan_create_r2c);
-            return plan(0, from.lo, from.hi, from.order, to.lo, to.hi, to.order, MPI_COMM_WORLD, options);
+            return plan(-1, from.lo, from.hi, from.order, to.lo, to.hi, to.order, everyone, options);
         };
         check(kind, n, in, out, planner, what + (type ? ", pencils" : ", slabs"));
     }
@@ -203,12 +210,12 @@ TEST(Boxes, FollowTheDecomposition)
         EXPECT_TRUE(std::equal(lo, lo + 3, box.lo) && std::equal(hi, hi + 3, box.hi));
     };
     const i64 size[] = {16, 8, 12}, bad[] = {4, 0, 4};
-    expect_found(MPI(local_size_ext)(3, size, MPI_COMM_WORLD, 0, lo, hi), slab);
-    expect_found(MPI(local_size_3d_ext)(16, 8, 12, MPI_COMM_WORLD, 1, lo, hi), pencil);
-    expect_found(MPI(local_size_3d_transposed_ext)(16, 8, 12, MPI_COMM_WORLD, 0, reversed, lo, hi), first);
+    expect_found(MPI(local_size_ext)(3, size, everyone, 0, lo, hi), slab);
+    expect_found(MPI(local_size_3d_ext)(16, 8, 12, everyone, 1, lo, hi), pencil);
+    expect_found(MPI(local_size_3d_transposed_ext)(16, 8, 12, everyone, 0, reversed, lo, hi), first);
     const Environment environment({std::pair{"DARODIV_PROC_GRID", "1,4,1"}});
     if (me() == 3) expect(Local(n, 1, nullptr), {0, 6, 0}, {15, 7, 11});
-    EXPECT_EQ(MPI(local_size_ext)(3, bad, MPI_COMM_WORLD, 0, lo, hi), -1);
+    EXPECT_EQ(MPI(local_size_ext)(3, bad, everyone, 0, lo, hi), -1);
 }
 
 TEST(Settings, ComeFromTheEnvironmentAndFitTogether)
@@ -228,21 +235,21 @@ TEST(Settings, ComeFromTheEnvironmentAndFitTogether)
         {nullptr, "6", nullptr, {4, 6, 6, 4}, true},
         {"1", "8", nullptr, {1, 8, 8, 4}, true},
         {nullptr, "6", nullptr, {4, 4, 4, 4}, false},
-        {"2x", "2,3,x", nullptr, {4, 4, 4, 4}, true},
+        {"x", "2,3,x", nullptr, {4, 4, 4, 4}, true},
         {"2x", "2,3", "9", {2, 2, 3, 4}, true},
     };
     const int grid[3] = {1, 1, processes()};
     for (const Row& row : rows) {
         const Environment environment(
             {{"DARODIV_PRE_A2A_ALGO", row.pre}, {"DARODIV_MID_A2A_ALGO", row.mid}, {"DARODIV_POST_A2A_ALGO", row.post}});
-        const FftMpiConfig config = mpi_resolve_config(row.direct ? Kind::c2c : Kind::r2c, true, grid, MPI_COMM_WORLD, 0);
+        const FftMpiConfig config = mpi_resolve_config(row.direct ? Kind::c2c : Kind::r2c, true, grid, everyone, 0);
         EXPECT_EQ(
             std::vector<int>({config.pre, config.mid1, config.mid2, config.post}), std::vector<int>(row.algorithms, row.algorithms + 4))
             << (row.mid ? row.mid : "");
     }
     shims.machines = 2;  // which share no memory
     const Environment environment({{"DARODIV_DECOMPOSE_TYPE", "0"}, {"DARODIV_MID_A2A_ALGO", "1"}, {"DARODIV_POST_A2A_ALGO", "8"}});
-    const FftMpiConfig config = mpi_resolve_config(Kind::c2c, true, grid, MPI_COMM_WORLD, 1);
+    const FftMpiConfig config = mpi_resolve_config(Kind::c2c, true, grid, everyone, 1);
     EXPECT_EQ(config.type, slabs);
     EXPECT_EQ(config.post, processes() > 1 ? 4 : 8);
     shims.machines = 1;
@@ -270,10 +277,10 @@ TEST(Transforms, ComeBackFromEveryOrder)
 TEST(Plans, CutTheirDataIntoTiles)
 {
     if (processes() != 4) return;
-    for (const auto& [most, tiles] : {std::pair{"100", 4}, {"3", 3}, {"0", 1}})
+    for (const auto& [most, tiles] : {std::pair{"100", 6}, {"3", 3}, {"0", 1}})
         for (const auto& [in, out] : {std::pair{natural, rotated}, {rotated, natural}}) {
             const Environment environment({{"DARODIV_MID_A2A_ALGO", "1"}, {"DARODIV_TILE_COUNT", most}});
-            const Plan plan = MPI(plan_dft_3d_ext)(8, 16, 12, in, out, MPI_COMM_WORLD, {0, 1});
+            const Plan plan = MPI(plan_dft_3d_ext)(16, 8, 12, in, out, everyone, {0, 1});
             ASSERT_TRUE(plan);
             EXPECT_EQ(reinterpret_cast<FftMpiExtPlan*>(plan)->tile_count, tiles);
             VFFT_EXPORT(destroy_plan_ext)(plan);
@@ -283,7 +290,7 @@ TEST(Plans, CutTheirDataIntoTiles)
 TEST(Plans, GiveThreadsToTheLocalTransforms)
 {
     VFFT_EXPORT(plan_with_nthreads)(2);
-    const Plan plan = MPI(plan_dft_3d_ext)(32, 24, 16, nullptr, nullptr, MPI_COMM_WORLD, {0, 0});
+    const Plan plan = MPI(plan_dft_3d_ext)(32, 24, 16, nullptr, nullptr, everyone, {0, 0});
     VFFT_EXPORT(plan_with_nthreads)(1);
     ASSERT_TRUE(plan);
     EXPECT_EQ(reinterpret_cast<FftMpiExtPlan*>(plan)->stages[0].forward[0]->threads, 2u);
@@ -292,10 +299,12 @@ TEST(Plans, GiveThreadsToTheLocalTransforms)
 
 TEST(Exchanges, AllDeliverTheSame)
 {
-    const Case cases[] = {{Kind::c2c, {8, 12, 9}, 0, nullptr, nullptr}, {Kind::c2c, {8, 12, 9}, 1, nullptr, nullptr},
+    const Case cases[] = {{Kind::c2c, {8, 14, 15}, 0, nullptr, nullptr}, {Kind::c2c, {8, 12, 9}, 1, nullptr, nullptr},
         {Kind::r2c, {10, 8, 6}, 1, reversed, nullptr}, {Kind::r2r, {8, 12, 9}, 1, nullptr, rotated}};
     // Only the first three cut the data into tiles.
-    for (const auto& [algorithms, tiles] : {std::pair{"12345678", "1"}, {"123", "3"}, {"123", "100"}})
+    const int usual = omp_get_max_threads();
+    for (const auto& [algorithms, tiles, threads] : {std::tuple{"12345678", "100", usual}, {"123", "3", 1}, {"123", "1", 3}}) {
+        omp_set_num_threads(threads);
         for (const char digit : std::string(algorithms)) {
             const std::string algorithm(1, digit);
             const Environment environment({{"DARODIV_PRE_A2A_ALGO", algorithm.c_str()}, {"DARODIV_MID_A2A_ALGO", algorithm.c_str()},
@@ -303,6 +312,13 @@ TEST(Exchanges, AllDeliverTheSame)
             for (const Case& c : cases) check(c, algorithm);
             if (processes() == 4) check_boxes(Kind::c2c, rotated, rotated, algorithm);
         }
+    }
+    omp_set_num_threads(usual);
+}
+
+TEST(Transforms, RunOnSeveralThreads)
+{
+    on_two_threads([] { check({Kind::c2c, {8, 6, 10}, 1, nullptr, rotated}, "at the same time"); });
 }
 
 // A spectrum in the order 2, 0, 1 stays where its last lines were transformed, and the way back begins there.
@@ -321,18 +337,16 @@ TEST(Exchanges, AreFewestWhenTheSpectrumStaysWhereItWasComputed)
         const FftMpiExtOptions options = {0, type};
         // There and back each number takes part in 2 exchanges between slabs, or in 4 between pencils, which send 3 of 4 or half of them.
         const long own = 8 * 8 * 8 / 4, sent = type ? 4 * own / 2 : 2 * own * 3 / 4;
-        const auto plan_complex = [&](const int* in, const int* out) {
-            return MPI(plan_dft_3d_ext)(8, 8, 8, in, out, MPI_COMM_WORLD, options);
-        };
+        const auto plan_complex = [&](const int* in, const int* out) { return MPI(plan_dft_3d_ext)(8, 8, 8, in, out, everyone, options); };
         const auto plan_real = [&](const int* in, const int* out) {
-            return MPI(plan_r2r_3d_ext)(8, 8, 8, in, out, 2, 2, 2, MPI_COMM_WORLD, options);
+            return MPI(plan_r2r_3d_ext)(8, 8, 8, in, out, 2, 2, 2, everyone, options);
         };
         EXPECT_EQ(count(plan_complex(nullptr, rotated), plan_complex(rotated, nullptr), MPI(forward_c2c), MPI(backward_c2c)), 2 * sent)
             << type;
         EXPECT_EQ(count(plan_real(nullptr, rotated), plan_real(rotated, nullptr), MPI(execute_r2r_ext), MPI(execute_r2r_ext)), sent)
             << type;
-        EXPECT_EQ(count(MPI(plan_dft_r2c_3d_ext)(14, 8, 8, nullptr, rotated, MPI_COMM_WORLD, options),
-                      MPI(plan_dft_c2r_3d_ext)(14, 8, 8, rotated, nullptr, MPI_COMM_WORLD, options), MPI(forward_r2c), MPI(backward_c2r)),
+        EXPECT_EQ(count(MPI(plan_dft_r2c_3d_ext)(14, 8, 8, nullptr, rotated, everyone, options),
+                      MPI(plan_dft_c2r_3d_ext)(14, 8, 8, rotated, nullptr, everyone, options), MPI(forward_r2c), MPI(backward_c2r)),
             2 * sent)
             << type;
     }
@@ -345,7 +359,7 @@ TEST(Exchanges, StartFromTheGridOfTheBoxes)
     constexpr int n[3] = {8, 8, 8}, grid[3] = {4, 1, 1};
     int lo[4][3], hi[4][3];
     MPI(split_world)(n, grid, *lo, *hi);
-    const Plan plan = MPI(plan_create)(0, lo[me()], hi[me()], rotated, lo[me()], hi[me()], nullptr, MPI_COMM_WORLD, {0, 0});
+    const Plan plan = MPI(plan_create)(0, lo[me()], hi[me()], rotated, lo[me()], hi[me()], nullptr, everyone, {0, 0});
     ASSERT_TRUE(plan);
     EXPECT_FALSE(reinterpret_cast<FftMpiExtPlan*>(plan)->pre);
     VFFT_EXPORT(destroy_plan_ext)(plan);
@@ -378,7 +392,7 @@ TEST(Settings, DivideAnArrayAlikeOrGiveNoPlan)
     for (const int process : {0, 3}) {
         const Environment environment({std::pair{me() == process ? "DARODIV_PROC_GRID" : "UNKNOWN", "1,1,4"}});
         Plan plan;
-        const kit::Output output = kit::capture([&] { plan = MPI(plan_dft_3d_ext)(8, 8, 8, nullptr, nullptr, MPI_COMM_WORLD, {0, 1}); });
+        const kit::Output output = kit::capture([&] { plan = MPI(plan_dft_3d_ext)(8, 8, 8, nullptr, nullptr, everyone, {0, 1}); });
         EXPECT_FALSE(plan);
         EXPECT_EQ(output.err, me() == 0 ? "Error: DARODIV_PROC_GRID must be the same on all processes\n" : "");
     }
@@ -386,23 +400,25 @@ TEST(Settings, DivideAnArrayAlikeOrGiveNoPlan)
     check({Kind::c2c, {8, 6, 10}, 1, nullptr, rotated}, "a grid of one column");
 }
 
-// Where the processes exchange tiles, the times of all threads count as one.
+// Of all processes of the program, whatever the plan's are. Where they exchange tiles, the times of all threads count as one.
 TEST(Profile, ListsTheTimesAndTheirAverages)
 {
+    int process;
+    MPI_Comm_rank(MPI_COMM_WORLD, &process);
     for (const auto& [algorithm, mid, fast] : {std::tuple{"4", "6.000000", "4.000000"}, {"1", "3.000000", "2.000000"}}) {
         const Environment environment({std::pair{"DARODIV_MID_A2A_ALGO", algorithm}});
-        const Plan plan = MPI(plan_dft_3d_ext)(8, 8, 8, nullptr, nullptr, MPI_COMM_WORLD, {0, 1});
+        const Plan plan = MPI(plan_dft_3d_ext)(8, 8, 8, nullptr, nullptr, everyone, {0, 1});
         ASSERT_TRUE(plan);
         FftMpiExtPlan& made = *reinterpret_cast<FftMpiExtPlan*>(plan);
         FftMpiProfile& profile = made.profile;
         mpi_profile_alloc(profile);
         ASSERT_EQ(profile.fft_fast.size(), 2u);
         profile.pre_times = {1, 2, 3, 4}, profile.mid1_times = {{5, 0, 0, 0}, {1, 0, 0, 0}}, profile.fft_fast = {1, 3};
-        const std::string rank = "rank:" + std::to_string(me());
+        const std::string rank = "rank:" + std::to_string(process);
         std::vector<std::string> lines = {
             rank + ", tid:0, phase:pre, transpose_time=1.000000, pack_time=2.000000, unpack_time=3.000000, a2a_time=4.000000\n",
             rank + ", tid:1, phase:mid1, transpose_time=1.000000, ", rank + ", tid:1, phase:fast, fft_time=3.000000\n"};
-        if (me() == 0)
+        if (process == 0)
             lines.insert(lines.end(), {"overview: \npre transpose (avg):1.000000\npre pack (avg):2.000000\npre a2a (avg):4.000000\n",
                                           std::string("mid1 transpose (avg):") + mid, std::string("fft1d fast (avg):") + fast});
         for (const bool has_times : {true, false}) {
@@ -420,7 +436,7 @@ TEST(Plans, AreNullForBoxesThatDoNotFit)
     if (processes() != 4) return;
     const FftMpiExtOptions slab = {0, 0}, pencil = {0, 1};
     const auto is_planned = [&](const int* in_lo, const int* in_hi, const int* out_lo, const int* out_hi, FftMpiExtOptions options) {
-        const Plan plan = MPI(plan_create)(0, in_lo, in_hi, nullptr, out_lo, out_hi, nullptr, MPI_COMM_WORLD, options);
+        const Plan plan = MPI(plan_create)(0, in_lo, in_hi, nullptr, out_lo, out_hi, nullptr, everyone, options);
         VFFT_EXPORT(destroy_plan_ext)(plan);
         return plan != nullptr;
     };
@@ -432,8 +448,8 @@ TEST(Plans, AreNullForBoxesThatDoNotFit)
         EXPECT_FALSE(is_planned(first, last, first, beyond, options));
         EXPECT_FALSE(is_planned(first, gap, first, last, options));
         const int* const order = me() == 2 ? rotated : nullptr;
-        EXPECT_FALSE(MPI(plan_dft_3d_ext)(8, 8, 8, order, nullptr, MPI_COMM_WORLD, options));
-        EXPECT_FALSE(MPI(plan_create)(0, first, last, nullptr, first, last, order, MPI_COMM_WORLD, options));
+        EXPECT_FALSE(MPI(plan_dft_3d_ext)(8, 8, 8, order, nullptr, everyone, options));
+        EXPECT_FALSE(MPI(plan_create)(0, first, last, nullptr, first, last, order, everyone, options));
     }
 }
 
@@ -444,18 +460,18 @@ TEST(Plans, AreNullOutsideOfTheCommunicatorAndForSizesBeyondAllMemory)
     EXPECT_FALSE(MPI(plan_create)(0, natural, natural, nullptr, natural, natural, nullptr, MPI_COMM_NULL, {0, 1}));
     EXPECT_EQ(MPI(local_size_3d_ext)(8, 8, 8, MPI_COMM_NULL, 1, lo, hi), -1);
     const i64 long_side = 1 << 22;
-    EXPECT_EQ(MPI(local_size_3d_ext)(long_side, long_side, long_side / 4, MPI_COMM_WORLD, 1, lo, hi), -1);
-    EXPECT_EQ(MPI(local_size_3d)(long_side, long_side, long_side / 4, MPI_COMM_WORLD, lo, hi), -1);
-    EXPECT_FALSE(MPI(plan_dft_3d_ext)(long_side, long_side, long_side / 4, nullptr, nullptr, MPI_COMM_WORLD, {0, 1}));
+    EXPECT_EQ(MPI(local_size_3d_ext)(long_side, long_side, long_side / 4, everyone, 1, lo, hi), -1);
+    EXPECT_EQ(MPI(local_size_3d)(long_side, long_side, long_side / 4, everyone, lo, hi), -1);
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(long_side, long_side, long_side / 4, nullptr, nullptr, everyone, {0, 1}));
     // A process may send up to 2^31 numbers: here 3 messages of 2^30.
-    if (processes() == 4) { EXPECT_FALSE(MPI(plan_dft_3d_ext)(2048, 2048, 2048, nullptr, nullptr, MPI_COMM_WORLD, {0, 0})); }
-    EXPECT_FALSE(MPI(plan_dft_3d)(long_side, long_side, long_side / 4, nullptr, nullptr, MPI_COMM_WORLD, -1, 0));
+    if (processes() == 4) { EXPECT_FALSE(MPI(plan_dft_3d_ext)(2048, 2048, 2048, nullptr, nullptr, everyone, {0, 0})); }
+    EXPECT_FALSE(MPI(plan_dft_3d)(long_side, long_side, long_side / 4, nullptr, nullptr, everyone, -1, 0));
 }
 
 TEST(Plans, EndTheProgramWithATextWhereMemoryRunsOut)
 {
     if (processes() == 1) return;
-    const Plan plan = MPI(plan_dft_3d_ext)(8, 8, 8, nullptr, nullptr, MPI_COMM_WORLD, {0, 1});
+    const Plan plan = MPI(plan_dft_3d_ext)(8, 8, 8, nullptr, nullptr, everyone, {0, 1});
     ASSERT_TRUE(plan);
     std::vector<Real> data(2 * 8 * 8 * 8);
     const kit::Output output = kit::capture([&] {
@@ -471,25 +487,25 @@ TEST(Plans, AreNullOnAllProcessesOrOnNone)
 {
     const int lo[3] = {0, 0, 0}, hi[3] = {3, 3, me() < 2 ? 3 : -1}, no_box[3] = {3, 3, -2}, twice[3] = {0, 0, 2};
     const FftMpiExtOptions slab = {0, 0}, none = {0, 2};
-    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, none));
-    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, me() == 0 ? 0 : 4, 4, nullptr, nullptr, MPI_COMM_WORLD, slab));
-    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, me() == 0 ? twice : nullptr, nullptr, MPI_COMM_WORLD, slab));
-    EXPECT_FALSE(MPI(plan_create)(0, lo, hi, twice, lo, hi, nullptr, MPI_COMM_WORLD, slab));
-    EXPECT_FALSE(MPI(plan_create)(0, lo, me() == 0 ? no_box : hi, nullptr, lo, hi, nullptr, MPI_COMM_WORLD, slab));
-    EXPECT_FALSE(MPI(plan_r2r_3d_ext)(4, 4, 4, nullptr, nullptr, 0, 11, 0, MPI_COMM_WORLD, slab));
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, everyone, none));
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, me() == 0 ? 0 : 4, 4, nullptr, nullptr, everyone, slab));
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, me() == 0 ? twice : nullptr, nullptr, everyone, slab));
+    EXPECT_FALSE(MPI(plan_create)(0, lo, hi, twice, lo, hi, nullptr, everyone, slab));
+    EXPECT_FALSE(MPI(plan_create)(0, lo, me() == 0 ? no_box : hi, nullptr, lo, hi, nullptr, everyone, slab));
+    EXPECT_FALSE(MPI(plan_r2r_3d_ext)(4, 4, 4, nullptr, nullptr, 0, 11, 0, everyone, slab));
     shims.threads = false;
-    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, slab));
+    EXPECT_FALSE(MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, everyone, slab));
     shims.threads = true;
     {  // the runtime is there, but one process reaches no memory of others
         const Environment environment({{"DARODIV_MID_A2A_ALGO", "8"}, {me() == 0 ? "NO_SHARED_MEMORY" : "UNKNOWN", "1"}});
-        const Plan plan = MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, MPI_COMM_WORLD, slab);
+        const Plan plan = MPI(plan_dft_3d_ext)(4, 4, 4, nullptr, nullptr, everyone, slab);
         EXPECT_EQ(plan == nullptr, processes() > 1);
         VFFT_EXPORT(destroy_plan_ext)(plan);
     }
     // Two groups, each with all data on its first process: the others help. The plan outlives its communicator.
     const int communicators = shims.communicators;
     MPI_Comm comm;
-    MPI_Comm_split(MPI_COMM_WORLD, me() % 2, 0, &comm);
+    MPI_Comm_split(everyone, me() % 2, 0, &comm);
     const Plan plan = MPI(plan_create)(0, lo, hi, nullptr, lo, hi, nullptr, comm, slab);
     PMPI_Comm_free(&comm);
     ASSERT_TRUE(plan);

@@ -34,7 +34,7 @@ static void* map(long process, long number, long length, int flags)
 
 int vupl_shm_comm_create(int size, int rank, int world_rank, const struct callbacks* callbacks, void* comm, void** made)
 {
-    (void)world_rank;
+    if (world_rank != atoi(getenv("OMPI_COMM_WORLD_RANK"))) return -1;
     struct communicator* const c = malloc(sizeof *c);
     *c = (struct communicator){size, rank, *callbacks, comm};
     *made = c;

@@ -7,17 +7,29 @@
 #include <cstdio>
 #include <cstdlib>
 #include <new>
+#include <thread>
 
 Shims shims;
 
 namespace {
 
-// An array that is sent or received belongs to MPI until the program has waited for it, even where a test gets away without.
-class Waits : public testing::Environment
+class Messages : public testing::Environment
 {
-    void TearDown() override { EXPECT_EQ(shims.requests, 0) << "messages that nobody waited for"; }
+    // The program has one of its own under way during all tests, which the transforms neither take nor answer.
+    void SetUp() override { PMPI_Irecv(&received, 1, MPI_INT, MPI_ANY_SOURCE, MPI_ANY_TAG, everyone, &request); }
+    void TearDown() override
+    {
+        const int mine = me(), next = (mine + 1) % processes();
+        PMPI_Send(&mine, 1, MPI_INT, next, 1, everyone);
+        PMPI_Wait(&request, MPI_STATUS_IGNORE);
+        EXPECT_EQ((received + 1) % processes(), mine);
+        // An array that is sent or received belongs to MPI until the program has waited for it, even where a test gets away without.
+        EXPECT_EQ(shims.requests, 0) << "messages that nobody waited for";
+    }
+    int received = -1;
+    MPI_Request request;
 };
-[[maybe_unused]] testing::Environment* const waits = testing::AddGlobalTestEnvironment(new Waits);
+[[maybe_unused]] testing::Environment* const messages = testing::AddGlobalTestEnvironment(new Messages);
 
 }  // namespace
 
@@ -31,17 +43,14 @@ void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 int MPI_Abort(MPI_Comm, int) { throw Aborted(); }
 
-int processes()
+void on_two_threads(const std::function<void()>& code)
 {
-    int size;
-    MPI_Comm_size(MPI_COMM_WORLD, &size);
-    return size;
-}
-int me()
-{
-    int rank;
-    MPI_Comm_rank(MPI_COMM_WORLD, &rank);
-    return rank;
+    MPI_Comm comm;
+    PMPI_Comm_dup(everyone, &comm);
+    std::thread other([&] { everyone = comm, code(); });
+    code();
+    other.join();
+    PMPI_Comm_free(&comm);
 }
 
 int MPI_Comm_dup(MPI_Comm comm, MPI_Comm* made)
@@ -63,7 +72,7 @@ int MPI_Get_processor_name(char* name, int* length)
 
 int MPI_Query_thread(int* provided)
 {
-    *provided = shims.threads ? MPI_THREAD_MULTIPLE : MPI_THREAD_SINGLE;
+    *provided = shims.threads ? MPI_THREAD_MULTIPLE : MPI_THREAD_SERIALIZED;
     return MPI_SUCCESS;
 }
 

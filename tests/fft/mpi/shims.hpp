@@ -2,9 +2,12 @@
 // the processes seem to run on several machines, or to have no memory left.
 #pragma once
 #include <atomic>
+#include <functional>
+
+#include "tests/kit/processes.hpp"
 
 struct Shims {
-    int machines = 1;
+    std::atomic<int> machines = 1;
     bool threads = true;  // or as if MPI had been started without them
     bool memory = true;   // or the next operator new throws
     int exchanges = 0;    // messages that MPI_Sendrecv took to other processes, and the longest length
@@ -18,5 +21,5 @@ extern Shims shims;
 struct Aborted {
 };  // thrown instead of ending all processes
 
-int processes();  // of the whole program, and the number of this one
-int me();
+// Does something twice at the same time, on communicators of their own.
+void on_two_threads(const std::function<void()>& code);

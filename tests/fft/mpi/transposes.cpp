@@ -1,10 +1,13 @@
 // Every way to exchange delivers the transposed matrix, whatever the shape and the number of processes, in messages as long as it says.
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 
 #include <algorithm>
 #include <string>
 #include <vector>
 
+#include "fft/mpi/private_comm.hpp"
+#include "fft/mpi/transpose_local.hpp"
 #include "fft/mpi/transpose_methods.hpp"
 #include "tests/fft/mpi/shims.hpp"
 
@@ -21,7 +24,8 @@ struct Shape {
 void check(Method name, Shape shape, bool row_by_row, bool inverse)
 {
     int P, me;
-    mpi_rank_size(&P, &me, MPI_COMM_WORLD);
+    const PrivateComm comm(everyone);
+    mpi_rank_size(&P, &me, comm);
     std::vector<char> memory(FftMpiTables::bytes(P));
     FftMpiTables tables(memory.data(), P);
     const i64 n0 = inverse ? shape.cols : shape.rows, n1 = inverse ? shape.rows : shape.cols;
@@ -37,7 +41,7 @@ void check(Method name, Shape shape, bool row_by_row, bool inverse)
             for (i64 e = 0; e < t.elem; ++e) in[(r * t.cols + c) * t.elem + e] = value(t.row_starts[me] + r, c, e);
     const auto method = mpi_set_transpose_method(name, row_by_row);
     shims.length = 0;
-    method.transpose(MPI_COMM_WORLD, t, method.row_by_row);
+    method.transpose(comm, t, method.row_by_row);
 
     const std::vector<Real>& result = method.to_out ? out : in;
     i64 wrong = 0;
@@ -61,6 +65,24 @@ TEST(Transposes, DeliverTheTransposedMatrix)
         for (const bool inverse : {false, true})
             for (const Method name : {Method::by_levels, Method::by_chunks, Method::by_rows, Method::by_blocks, Method::by_blocks_back})
                 for (const bool row_by_row : {false, true}) check(name, shape, row_by_row, inverse);
+}
+
+// Memory that is reserved takes no room where nothing is written.
+TEST(LocalTransposes, ReachBeyond32Bits)
+{
+    if (me() > 0) return;
+    constexpr i64 far = (i64(1) << 31) + 5;
+    constexpr std::size_t bytes = (far + 6) * sizeof(Real);
+    Real* const rows = static_cast<Real*>(mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0));
+    ASSERT_NE(rows, MAP_FAILED);
+    const std::vector<Real> matrix = {Real(1), Real(2), Real(3), Real(4), Real(5), Real(6)};
+    std::vector<Real> transposed(6), back(6);
+    copy_runs(matrix.data(), 3, rows, far, 2, 3);
+    mpi_local_transpose(rows, far, transposed.data(), 2, 2, 3, 1);
+    mpi_local_transpose(transposed.data(), 2, rows + 3, far, 3, 2, 1);
+    copy_runs(rows + 3, far, back.data(), 3, 2, 3);
+    EXPECT_EQ(back, matrix);
+    munmap(rows, bytes);
 }
 
 TEST(Schedule, LetsEveryPairMeetInTheSameRound)
