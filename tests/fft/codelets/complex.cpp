@@ -9,13 +9,13 @@
 #include "fft/codelets/butterflies/transform.hpp"
 #include "fft/codelets/complex/batches.hpp"
 #include "fft/codelets/complex/scalar_tables.hpp"
+#include "tests/fft/codelets/radices.hpp"
 #include "tests/kit/kit.hpp"
 
 using namespace VFFT;
 
 namespace {
 
-constexpr int radices[] = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 32, 37, 64};
 constexpr double unit = by_precision(0x1p-53, 0x1p-24, 0x1p-11);
 using Array = kit::Guarded<Cpx>;
 
@@ -43,10 +43,12 @@ struct Reference {
 
 void expect_transform(int r, i64 sign, const Cpx* in, const Cpx* out, const char* family)
 {
+    long double cosine[64], sine[64];
+    for (int k = 0; k < r; ++k) cosine[k] = cosl(2 * M_PIl * k / r), sine[k] = sign * sinl(2 * M_PIl * k / r);
     for (int k = 0; k < r; ++k) {
         long double re = 0, im = 0;
         for (int p = 0; p < r; ++p) {
-            const long double angle = sign * 2 * M_PIl * (p * k % r) / r, c = cosl(angle), s = sinl(angle);
+            const long double c = cosine[p * k % r], s = sine[p * k % r];
             re += c * in[p].re - s * in[p].im, im += c * in[p].im + s * in[p].re;
         }
         const double error = std::hypot(double(re - out[k].re), double(im - out[k].im));
@@ -100,8 +102,7 @@ TEST(Codelets, LengthsInTwoRoundsTransform)
                         !neighbours == !by_precision(true, is_short, is_short))
                 << n;
             constexpr i64 members = 3;
-            const Array x = random(n * members);
-            Array y((n + 1) * members), one(n), its_input(n);
+            const Array x = random(n * members), one(n);
             if (direct) {
                 std::copy_n(x.begin(), n, one.begin());
                 direct(one, one);
@@ -109,11 +110,13 @@ TEST(Codelets, LengthsInTwoRoundsTransform)
                 EXPECT_TRUE(one.intact());
             }
             if (batch) {
-                batch({members, n, n + 1}, x, y, 1, 1);
-                for (i64 t = 0; t < members; ++t) expect_transform(n, sign, x + t * n, y + t * (n + 1), "NEON, rows");
-                EXPECT_TRUE(y.intact());
+                const Array rows((n + 1) * members - 1);
+                batch({members, n, n + 1}, x, rows, 1, 1);
+                for (i64 t = 0; t < members; ++t) expect_transform(n, sign, x + t * n, rows + t * (n + 1), "NEON, rows");
+                EXPECT_TRUE(rows.intact());
             }
             if (!neighbours) continue;
+            const Array y(n * members), its_input(n);
             const FftStage stage{nullptr, 1, 1, members, members, nullptr, u64(n), sign, members};
             neighbours(&stage, x, y);
             for (i64 t = 0; t < members; ++t) {
@@ -274,16 +277,14 @@ TEST(Codelets, ExactValues)
     }
 }
 
-// A stage of l * m columns, `together` neighbouring transforms at once. Its twiddle factors are powers of i, different for each
-// leg and column, so that products are exact.
+// A stage of l * m columns, of one transform or of `together` neighbouring ones at once. Its twiddle factors are powers of i, different for
+// each leg and column, so that products are exact.
 struct Family {
     const char* name;
     const Codelets<StageFn>* codelets;
     Reference column;
     i64 l, m;  // more than 1 where the stage may have more than one
-    bool strided = false;
-    i64 together = 1;
-    bool dit = false, in_place = false;
+    bool strided = false, together = false, dit = false, in_place = false;
 };
 
 Cpx power_of_i(Cpx x, int e)
@@ -300,11 +301,11 @@ i64 twiddle_place(i64 group, i64 l, int r, i64 j, int p)
     return block + group > l ? j * (r - 1) + p - 1 : block * (r - 1) + (p - 1) * group + j - block;
 }
 
-void check(const Family& f, int r, i64 sign, i64 l, i64 m, i64 is, i64 os)
+void check(const Family& f, int r, i64 sign, i64 l, i64 m, i64 together, i64 in_gap, i64 out_gap)
 {
-    const i64 n = r * l * m;
-    const Array x = random(n * is + f.together - is, 7);
-    Array y(f.in_place ? x : Array((n - 1) * os + f.together, {Real(77), Real(77)})), expected = y;
+    const i64 n = r * l * m, is = together + in_gap, os = together + out_gap;
+    const Array x = random((n - 1) * is + together, 7);
+    Array y(f.in_place ? x : Array((n - 1) * os + together, {Real(77), Real(77)})), expected = y;
     Array twiddles(l * (r - 1));
     const bool twiddled = f.l > 1;
     for (i64 j = 0; j < l; ++j)
@@ -313,7 +314,7 @@ void check(const Family& f, int r, i64 sign, i64 l, i64 m, i64 is, i64 os)
             w = power_of_i({1, 0}, j * p);
             if (f.m > 1 && !f.dit && j == 0) w.re = w.im = Real(std::numeric_limits<float>::quiet_NaN());  // never read
         }
-    for (i64 t = 0; t < f.together; ++t)
+    for (i64 t = 0; t < together; ++t)
         for (i64 j = 0; j < l; ++j)
             for (i64 q = 0; q < m; ++q) {
                 Cpx legs[64], results[64];
@@ -323,50 +324,52 @@ void check(const Family& f, int r, i64 sign, i64 l, i64 m, i64 is, i64 os)
                 for (int k = 0; k < r; ++k) expected[(f.dit ? (q * r + k) * l + j : (k * l + j) * m + q) * os + t] = results[k];
             }
 
-    const FftStage stage{nullptr, u64(m), u64(l), u64(is), u64(os), twiddled ? twiddles.data() : nullptr, u64(r), sign, u64(f.together)};
+    const FftStage stage{nullptr, u64(m), u64(l), u64(is), u64(os), twiddled ? twiddles.data() : nullptr, u64(r), sign, u64(together)};
     f.codelets->find(r, sign)(&stage, f.in_place ? y : x, y);
     EXPECT_TRUE(equal(y.size(), y, expected) && y.intact())
-        << f.name << ", radix " << r << ", sign " << sign << ", l = " << l << ", m = " << m << ", strides " << is << ", " << os;
+        << f.name << ", radix " << r << ", sign " << sign << ", l = " << l << ", m = " << m << ", " << together << " together, strides "
+        << is << ", " << os;
 }
 
 TEST(Codelets, StagesTransformEveryColumnAlike)
 {
     const Reference neon{false}, sve{true};
     std::vector<Family> families{
-        {"SVE first", &sve_first, sve, 1, 2, false, 1, false, true},
-        {"SVE first strided", &sve_first_strided, sve, 1, 2, true, 1},
-        {"SVE first group", &sve_first_group, sve, 1, 2, true, group + 1},
+        {"SVE first", &sve_first, sve, 1, 2, false, false, false, true},
+        {"SVE first strided", &sve_first_strided, sve, 1, 2, true},
+        {"SVE first group", &sve_first_group, sve, 1, 2, true, true},
         {"SVE middle", &sve_middle, sve, 2, 2},
-        {"SVE middle group", &sve_middle_group, sve, 2, 2, false, group + 1},
+        {"SVE middle group", &sve_middle_group, sve, 2, 2, false, true},
         {"SVE last", &sve_last, sve, 2, 1},
-        {"SVE last strided", &sve_last_strided, sve, 2, 1, true, 1},
-        {"SVE last group", &sve_last_group, sve, 2, 1, true, group + 1},
-        {"SVE DIT first", &sve_dit_first, sve, 1, 2, false, 1, true},
-        {"SVE DIT middle", &sve_dit_middle, sve, 2, 2, false, 1, true},
-        {"SVE DIT last", &sve_dit_last, sve, 2, 1, false, 1, true},
+        {"SVE last strided", &sve_last_strided, sve, 2, 1, true},
+        {"SVE last group", &sve_last_group, sve, 2, 1, true, true},
+        {"SVE DIT first", &sve_dit_first, sve, 1, 2, false, false, true},
+        {"SVE DIT middle", &sve_dit_middle, sve, 2, 2, false, false, true},
+        {"SVE DIT last", &sve_dit_last, sve, 2, 1, false, false, true},
     };
     if (has_neon_codelets)
         families.insert(families.end(), {
-                                            {"NEON first", &neon_first, neon, 1, 2, false, 1, false, true},
-                                            {"NEON first strided", &neon_first_strided, neon, 1, 2, true, 1},
+                                            {"NEON first", &neon_first, neon, 1, 2, false, false, false, true},
+                                            {"NEON first strided", &neon_first_strided, neon, 1, 2, true},
                                             {"NEON middle", &neon_middle, neon, 2, 2},
                                             {"NEON last", &neon_last, neon, 2, 1},
-                                            {"NEON last strided", &neon_last_strided, neon, 2, 1, true, 1},
+                                            {"NEON last strided", &neon_last_strided, neon, 2, 1, true},
                                         });
     if (has_neon_batches)
         families.insert(families.end(), {
-                                            {"NEON first group", &neon_first_group, neon, 1, 2, true, group + 1},
-                                            {"NEON middle group", &neon_middle, neon, 2, 2, false, group + 1},
-                                            {"NEON last group", &neon_last_group, neon, 2, 1, true, group + 1},
+                                            {"NEON first group", &neon_first_group, neon, 1, 2, true, true},
+                                            {"NEON middle group", &neon_middle, neon, 2, 2, false, true},
+                                            {"NEON last group", &neon_last_group, neon, 2, 1, true, true},
                                         });
     for (const Family& f : families)
         for (int r : radices)
             for (i64 sign : {-1, 1})
                 for (i64 n : {1, 2, 3, 5, by_precision(9, 17, 33)}) {  // up to two of the longest vectors and one
-                    if (f.together > 1 && n > 3) continue;
-                    const i64 l = f.l > 1 ? (f.m > 1 ? 3 : n) : 1, m = f.m > 1 ? n : 1, together = f.together;
-                    check(f, r, sign, l, m, together, together);
-                    if (f.strided) check(f, r, sign, l, m, together + 2 * (n % 3), together + n % 2);  // gaps on both sides or on one
+                    if (f.together && n > 3) continue;
+                    const i64 l = f.l > 1 ? (f.m > 1 ? 2 + n % 3 : n) : 1, m = f.m > 1 ? n : 1;
+                    const i64 together = f.together ? group + 2 - n : 1;  // more than fill vectors, as many, or fewer
+                    check(f, r, sign, l, m, together, 0, 0);
+                    if (f.strided) check(f, r, sign, l, m, together, 2 * (n % 3), n % 2);  // gaps on both sides or on one
                 }
 }
 

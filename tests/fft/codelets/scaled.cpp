@@ -3,13 +3,12 @@
 
 #include "fft/codelets/complex/codelets.hpp"
 #include "fft/core/twiddle.hpp"
+#include "tests/fft/codelets/radices.hpp"
 #include "tests/kit/kit.hpp"
 
 using namespace VFFT;
 
 namespace {
-
-constexpr int radices[] = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 32, 37, 64};
 
 struct Family {
     const char* name;
