@@ -1,5 +1,5 @@
 // High-bandwidth memory in single and half precision. No test machine has any, so the functions of memkind are played by this
-// program, which hands out memory full of rubbish.
+// program, which hands out memory full of rubbish, or says that there is none.
 #include <memkind.h>
 
 #include <atomic>
@@ -9,11 +9,13 @@
 
 namespace {
 std::atomic<int> taken, returned;
-}
+
+bool is_missing() { return std::getenv("NO_HIGH_BANDWIDTH"); }
+}  // namespace
 
 #pragma GCC visibility push(default)  // the libraries have to find them
 
-int memkind_check_available(memkind_t) { return 0; }
+int memkind_check_available(memkind_t) { return is_missing() ? MEMKIND_ERROR_UNAVAILABLE : 0; }
 
 int memkind_posix_memalign(memkind_t, void** block, size_t alignment, size_t bytes)
 {
@@ -40,7 +42,7 @@ template <class A> void transform(bool from_memkind)
     std::fill(x.begin(), x.end(), 1);
     A::execute(plan);
     A::destroy_plan(plan);
-    EXPECT_EQ(taken > before, from_memkind);
+    EXPECT_EQ(taken > before, from_memkind && !is_missing());
     EXPECT_NEAR(y[0], 2 * n, 2 * n * A::accuracy);
     for (int k = 1; k < n; ++k) ASSERT_NEAR(y[k], 0, 2 * n * A::accuracy) << k;
 }
@@ -54,4 +56,13 @@ TEST(HighBandwidthMemory, ServesSingleAndHalfPrecision)
     });
     user.join();
     EXPECT_EQ(taken, returned);
+}
+
+TEST(HighBandwidthMemory, MayBeMissing)
+{
+    const kit::Output other =
+        kit::run(kit::beside("fft.high_bandwidth"), {"--gtest_filter=*Serves*"}, {"NO_HIGH_BANDWIDTH=1", "ARX_FFT_NOT_USE_HBM=1"});
+    EXPECT_EQ(other.status, 0) << other.out;
+    const std::string note = "'ARX_FFT_NOT_USE_HBM' has been deprecated, please use 'ARX_FFT_USE_HBM' instead.\n";
+    EXPECT_EQ(other.out.substr(0, 2 * note.size()), note + note);  // from two libraries
 }
