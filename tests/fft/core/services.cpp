@@ -15,11 +15,13 @@ TEST(Services, TellTheVersion)
     for (const char* version : {arx_fft_version, arx_fftf_version, arx_ffth_version}) EXPECT_STREQ(version, "fft version: 2.0.2.B001");
 }
 
-// Its threads sleep on after a transform.
+// Its threads sleep on after a transform, and the one that has loaded it may end.
 TEST(Services, StayWhenAPluginIsUnloaded)
 {
-    const auto output = kit::run(kit::beside("plugin"), {kit::beside("../../../fft/libvfft_mpi.so")});
-    EXPECT_EQ(output.out, "64\n64\n64\n") << output.status;
+    for (const char* first_thread : {"0", "1"}) {
+        const auto output = kit::run(kit::beside("plugin"), {kit::beside("../../../fft/libvfft_mpi.so"), first_thread});
+        EXPECT_EQ(output.out, "64\n64\n64\n") << output.status;
+    }
 }
 
 TEST(Services, GiveAlignedMemoryFilledWithZeros)

@@ -1,6 +1,9 @@
-/* plugin LIBRARY: loads it, transforms on several threads and unloads it, three times. */
+/* plugin LIBRARY 0|1: loads it, transforms on several threads and unloads it, three times, in turn on the program's first thread (0) and on
+ * another one (1). */
 #include <dlfcn.h>
+#include <pthread.h>
 #include <stdio.h>
+#include <stdlib.h>
 
 #include "vfft.h"
 
@@ -23,13 +26,22 @@ static double transform(void* library)
     return x[n * (howmany - 1)][0];
 }
 
+static void* use(void* path)
+{
+    void* const library = dlopen(path, RTLD_NOW);
+    if (!library) return puts(dlerror()), NULL;
+    printf("%g\n", transform(library));
+    dlclose(library);
+    return NULL;
+}
+
 int main(int argc, char** argv)
 {
-    for (int i = 0; i < 3; ++i) {
-        void* const library = argc == 2 ? dlopen(argv[1], RTLD_NOW) : NULL;
-        if (!library) return puts(dlerror()), 1;
-        printf("%g\n", transform(library));
-        dlclose(library);
+    if (argc != 3) return 2;
+    for (int i = atoi(argv[2]), end = i + 3; i < end; ++i) {
+        pthread_t other;
+        if (i % 2) pthread_create(&other, NULL, use, argv[1]), pthread_join(other, NULL);
+        else use(argv[1]);
     }
     return 0;
 }
