@@ -44,6 +44,7 @@ using Values = std::vector<Value>;
         static constexpr auto plan_with_nthreads = PREFIX##plan_with_nthreads;                       \
         static constexpr auto set_timelimit = PREFIX##set_timelimit;                                 \
         static constexpr auto cleanup = PREFIX##cleanup;                                             \
+        static Complex* complex(Real* pairs) { return reinterpret_cast<Complex*>(pairs); }           \
     };
 FFT_PRECISION(Double, arx_fft_, double, 1e-15)
 FFT_PRECISION(Single, arx_fftf_, float, 5e-7)
@@ -89,6 +90,12 @@ inline const Values& roots(std::size_t n, int sign)
     return root;
 }
 
+// A product without the questions after infinities that C++ asks.
+inline Value times(Value a, Value b)
+{
+    return {a.real() * b.real() - a.imag() * b.imag(), a.real() * b.imag() + a.imag() * b.real()};
+}
+
 // The transform by its definition, taken apart along the prime factors of the length.
 inline Values dft(const Values& x, int sign)
 {
@@ -103,8 +110,7 @@ inline Values dft(const Values& x, int sign)
         for (std::size_t q = 0; q < m; ++q) part[q] = x[q * p + i];
         part = dft(part, sign);
         for (std::size_t k = 0, turn = 0; k < n; ++k, turn = (turn + i) % n) {
-            const Value a = part[k % m], w = root[turn];
-            result[k] += Value(a.real() * w.real() - a.imag() * w.imag(), a.real() * w.imag() + a.imag() * w.real());
+            result[k] += times(part[k % m], root[turn]);
         }
     }
     return result;
@@ -129,6 +135,65 @@ inline Values dft(Values x, const std::vector<int>& n, int sign)
     return along_each_dimension(std::move(x), n, [&](const Values& line, std::size_t) { return dft(line, sign); });
 }
 
+// Of each row of a spectrum the bins that are stored for real data.
+inline Values half_spectrum(const Values& all, std::size_t row)
+{
+    Values bins;
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (i % row <= row / 2) bins.push_back(all[i]);
+    return bins;
+}
+
+constexpr unsigned r2r_kinds = ARX_FFT_RODFT11 + 1;
+
+// What sample j adds to result k of a transform of length n.
+inline double weight(unsigned kind, int n, int j, int k)
+{
+    const auto part = [](int turns, int whole) { return 2 * M_PI * (turns % whole) / whole; };
+    const double sign = k % 2 ? -1 : 1, wave = part(j * k, n);
+    const int odd_j = 2 * j + 1, odd_k = 2 * k + 1;
+    switch (kind) {
+        case ARX_FFT_R2HC:
+            return 2 * k <= n ? std::cos(wave) : std::sin(wave);  // the angle of bin n-k is that of bin k backwards
+        case ARX_FFT_HC2R:
+            return j == 0 ? 1 : 2 * j == n ? sign : 2 * (2 * j < n ? std::cos(wave) : std::sin(wave));
+        case ARX_FFT_DHT:
+            return std::cos(wave) + std::sin(wave);
+        case ARX_FFT_REDFT00:
+            return j == 0 ? 1 : j == n - 1 ? sign : 2 * std::cos(part(j * k, 2 * (n - 1)));
+        case ARX_FFT_REDFT10:
+            return 2 * std::cos(part(odd_j * k, 4 * n));
+        case ARX_FFT_REDFT01:
+            return j == 0 ? 1 : 2 * std::cos(part(j * odd_k, 4 * n));
+        case ARX_FFT_REDFT11:
+            return 2 * std::cos(part(odd_j * odd_k, 8 * n));
+        case ARX_FFT_RODFT00:
+            return 2 * std::sin(part((j + 1) * (k + 1), 2 * (n + 1)));
+        case ARX_FFT_RODFT10:
+            return 2 * std::sin(part(odd_j * (k + 1), 4 * n));
+        case ARX_FFT_RODFT01:
+            return j == n - 1 ? sign : 2 * std::sin(part((j + 1) * odd_k, 4 * n));
+        default:
+            return 2 * std::sin(part(odd_j * odd_k, 8 * n));
+    }
+}
+
+inline Values r2r(const Values& x, unsigned kind)
+{
+    const int n = x.size();
+    static std::vector<double> weights;  // of the last kind and length
+    static unsigned last_kind = r2r_kinds;
+    if (weights.size() != x.size() * n || last_kind != kind) {
+        weights.clear(), last_kind = kind;
+        for (int k = 0; k < n; ++k)
+            for (int j = 0; j < n; ++j) weights.push_back(weight(kind, n, j, k));
+    }
+    Values y(n);
+    for (int k = 0; k < n; ++k)
+        for (int j = 0; j < n; ++j) y[k] += weights[k * n + j] * x[j].real();
+    return y;
+}
+
 // Lengths with a prime factor above 37 go through longer transforms and may have ten times the error.
 inline bool has_large_prime_factor(int n)
 {
@@ -143,6 +208,16 @@ template <class Result> double error(const Result& result, const Values& expecte
     double wrong = 0, all = 0;
     for (std::size_t k = 0; k < expected.size(); ++k) wrong += std::norm(result[k] - expected[k]), all += std::norm(expected[k]);
     return std::isfinite(wrong) ? std::sqrt(wrong / (all ? all : 1)) : INFINITY;
+}
+
+// Runs a plan of any precision while its own buffer is another thread's.
+template <class Plan> void run_beside_another(Plan& plan, const void* in, void* out)
+{
+    const std::string work(static_cast<char*>(plan.work), plan.work_bytes);
+    plan.busy = true;
+    plan.run(in, out);
+    plan.busy = false;
+    EXPECT_FALSE(std::memcmp(plan.work, work.data(), work.size()));
 }
 
 }  // namespace fft

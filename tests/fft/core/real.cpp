@@ -1,7 +1,5 @@
 // Transforms between reals and half a spectrum: every length, rank and layout, in all precisions.
-#include <algorithm>
-
-#include "tests/fft/layouts.hpp"
+#include "tests/fft/core/run.hpp"
 
 using namespace fft;
 
@@ -10,13 +8,6 @@ namespace {
 template <class Precision> struct RealData : testing::Test {
 };
 TYPED_TEST_SUITE(RealData, Precisions);
-
-std::size_t count(const std::vector<int>& n)
-{
-    std::size_t elements = 1;
-    for (const int length : n) elements *= length;
-    return elements;
-}
 
 struct Case {
     std::vector<int> n;
@@ -29,51 +20,6 @@ struct Case {
         std::vector<int> shape = n;
         shape.back() = n.back() / 2 + 1;
         return shape;
-    }
-    std::size_t real(std::size_t i, int b) const { return reals.place(n, i, b); }
-    std::size_t bin(std::size_t i, int b) const { return 2 * bins.place(half(), i, b); }  // of the real part
-    std::size_t real_room() const { return real(count(n) - 1, howmany - 1) + 1; }
-    std::size_t bin_room() const { return bin(count(half()) - 1, howmany - 1) + 2; }
-};
-
-std::ostream& operator<<(std::ostream& text, const Case& c)
-{
-    for (const int n : c.n) text << n << " ";
-    text << "howmany " << c.howmany << (c.in_place ? " in place" : "");
-    for (const Side* side : {&c.reals, &c.bins}) {
-        text << " | embed ";
-        for (const int n : side->embed) text << n << " ";
-        text << "stride " << side->stride << " distance " << side->distance;
-    }
-    return text;
-}
-
-// Runs a plan from one array to another, or within the first. What isn't written must keep its value.
-constexpr double unwritten = 61000;  // more than any result
-template <class A> struct Arrays {
-    using Real = typename A::Real;
-    kit::Guarded<Real> in, separate;
-    Real* out;
-
-    Arrays(const Case& c, std::size_t in_room, std::size_t out_room)
-        : in(c.in_place ? std::max(in_room, out_room) : in_room, Real(unwritten)),
-          separate(c.in_place ? 0 : out_room, Real(unwritten)),
-          out(c.in_place ? in : separate)
-    {
-    }
-    void run(const typename A::Plan plan)
-    {
-        ASSERT_TRUE(plan);
-        const kit::Guarded<Real> before = in;
-        A::execute(plan);
-        A::destroy_plan(plan);
-        EXPECT_TRUE(in.intact() && separate.intact());
-        EXPECT_TRUE(out == in.data() || in.same_bits(before)) << "the input has changed";
-    }
-    void expect_written(std::size_t places) const
-    {
-        const std::size_t others = std::count(separate.begin(), separate.end(), Real(unwritten));
-        EXPECT_EQ(separate.size() - others, out == in.data() ? 0 : places);
     }
 };
 
@@ -89,67 +35,36 @@ double largest_error(const Values& result, const Values& expected, std::size_t m
     return largest;
 }
 
-// Three digits of halves are right, whatever lies beside them.
-template <class A> double allowed_error(const Case& c)
-{
-    const double of_its_roundings = A::accuracy * (1 + std::log2(count(c.n)));
-    return c.uneven ? std::min(of_its_roundings, 4e-3) : of_its_roundings;
-}
-
-template <class A> void check_forward(const Case& c, const Values& x, const Values& spectrum)
-{
-    const std::size_t elements = count(c.n), bins = count(c.half());
-    Arrays<A> data(c, c.real_room(), c.bin_room());
-    for (std::size_t i = 0; i < x.size(); ++i) data.in[c.real(i % elements, i / elements)] = typename A::Real(x[i].real());
-    data.run(A::plan_many_dft_r2c(c.n.size(), c.n.data(), c.howmany, data.in, c.reals.embed.data(), c.reals.stride, c.reals.distance,
-        reinterpret_cast<typename A::Complex*>(data.out), c.bins.embed.data(), c.bins.stride, c.bins.distance, 0));
-
-    Values result(spectrum.size());
-    for (std::size_t i = 0; i < result.size(); ++i) {
-        const auto* const bin = data.out + c.bin(i % bins, i / bins);
-        result[i] = {double(bin[0]), double(bin[1])};
-        const bool is_real = c.n.size() == 1 && (i % bins == 0 || 2 * (i % bins) == elements);
-        EXPECT_TRUE(!is_real || bin[1] == 0) << "bin " << i % bins;
-    }
-    EXPECT_LE(largest_error(result, spectrum, bins), allowed_error<A>(c));
-    data.expect_written(2 * result.size());
-}
-
-template <class A> void check_backward(const Case& c, const Values& x, const Values& spectrum)
-{
-    using Real = typename A::Real;
-    const std::size_t elements = count(c.n), bins = count(c.half());
-    Arrays<A> data(c, c.bin_room(), c.real_room());
-    for (std::size_t i = 0; i < spectrum.size(); ++i) {
-        Real* const bin = data.in + c.bin(i % bins, i / bins);
-        const bool is_real = c.n.size() == 1 && (i % bins == 0 || 2 * (i % bins) == elements);
-        bin[0] = Real(spectrum[i].real()), bin[1] = is_real ? Real(NAN) : Real(spectrum[i].imag());
-    }
-    data.run(A::plan_many_dft_c2r(c.n.size(), c.n.data(), c.howmany, reinterpret_cast<typename A::Complex*>(data.in.data()),
-        c.bins.embed.data(), c.bins.stride, c.bins.distance, data.out, c.reals.embed.data(), c.reals.stride, c.reals.distance, 0));
-
-    Values result(x.size());
-    for (std::size_t i = 0; i < x.size(); ++i) result[i] = double(data.out[c.real(i % elements, i / elements)]) / double(elements);
-    EXPECT_LE(largest_error(result, x, elements), allowed_error<A>(c));
-    data.expect_written(x.size());
-}
-
+// There and back. Of single dimensions, the first bin and the one at n/2 are real: nothing else is written or read there.
 template <class A> void check(const Case& c)
 {
-    SCOPED_TRACE(testing::Message() << c);
-    const std::size_t elements = count(c.n), bins = count(c.half()), row = c.n.back(), half_row = row / 2 + 1;
-    Values x = some_values(elements * c.howmany), spectrum;
+    const Batch there = {c.n, c.howmany, c.reals, c.bins, c.in_place}, back = {c.n, c.howmany, c.bins, c.reals, c.in_place};
+    SCOPED_TRACE(testing::Message() << there << (c.uneven ? " uneven" : ""));
+    const std::size_t elements = count(c.n), bins = count(c.half()), row = c.n.back();
+    Values x = some_reals(elements * c.howmany);
     constexpr double sizes[] = {1, 5 / 32.0, 1 / 128.0, NAN, 1 / 128.0};
     for (std::size_t i = 0; i < x.size(); ++i) {
         const double size = c.uneven ? sizes[i / elements % std::size(sizes)] : 1;
-        x[i] = x[i].real() * (std::isnan(size) && i % elements != elements / 2 ? 1 / 128.0 : size);  // one NaN among others
+        x[i] *= std::isnan(size) && i % elements != elements / 2 ? 1 / 128.0 : size;  // one NaN among others
     }
-    for (int b = 0; b < c.howmany; ++b) {
-        const Values all = dft(Values(x.begin() + b * elements, x.begin() + (b + 1) * elements), c.n, -1);
-        for (std::size_t i = 0; i < bins; ++i) spectrum.push_back(all[i / half_row * row + i % half_row]);
-    }
-    check_forward<A>(c, x, spectrum);
-    check_backward<A>(c, x, spectrum);
+    Values spectrum = half_spectrum(dft(x, c.n, -1), row);
+
+    const Numbers in_time = reals(c.n, c.howmany, c.reals), in_frequency = pairs(c.half(), c.howmany, c.bins);
+    const double of_its_roundings = A::accuracy * (1 + std::log2(elements)),
+                 allowed = c.uneven ? std::min(of_its_roundings, 4e-3) : of_its_roundings;  // three digits of halves, whatever lies beside
+    const Values result = run<A>(
+        in_time, in_frequency, x, c.in_place, [&](auto in, auto out) { return there.plan(A::plan_many_dft_r2c, in, A::complex(out), 0); });
+    EXPECT_LE(largest_error(result, spectrum, bins), allowed);
+    for (std::size_t i = 0; i < spectrum.size(); ++i)
+        if (c.n.size() == 1 && 2 * (i % bins) % row == 0) {
+            EXPECT_EQ(result[i].imag(), 0) << "bin " << i % bins;
+            spectrum[i] = {spectrum[i].real(), NAN};
+        }
+
+    Values again = run<A>(in_frequency, in_time, spectrum, c.in_place,
+        [&](auto in, auto out) { return back.plan(A::plan_many_dft_c2r, A::complex(in), out, 0); });
+    for (Value& value : again) value /= double(elements);
+    EXPECT_LE(largest_error(again, x, elements), allowed);
 }
 
 // Rows of reals that are padded to the length of their spectrum, as they are in place.
@@ -204,7 +119,7 @@ TYPED_TEST(RealData, BatchesAndDimensions)
         check<A>({{n}, 9, columns({n}, 12), columns({n / 2 + 1}, 10)});
     }
     // More neighbours than go through a chain together, in whole blocks or with a smaller one; the last go in pairs.
-    for (const auto& [n, howmany] : {std::pair(64, 256), {260, 70}, {1156, 34}})
+    for (const auto& [n, howmany] : {std::pair(64, 256), {260, 134}, {1156, 34}})
         check<A>({{n}, howmany, columns({n}, howmany), columns({n / 2 + 1}, howmany, 1, 3), false, true});
 }
 

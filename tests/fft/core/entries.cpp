@@ -1,4 +1,5 @@
-// The functions for Fortran: numbers and plans come by reference, arrays as they are. Also what several functions offer alike.
+// Several functions offer the same: short forms and general ones, each with a twin for Fortran, to which numbers and plans come by
+// reference and arrays as they are.
 #include "tests/fft/transforms.hpp"
 
 namespace {
@@ -110,7 +111,7 @@ public:
     {
         std::vector<double> before, results[2];
         for (const bool from_fortran : {false, true}) {
-            kit::Integers().fill(in), kit::Integers().fill(out);
+            kit::Integers().fill(in), kit::Integers(2).fill(out);
             before.assign(std::begin(out), std::end(out));
             if constexpr (std::is_void_v<decltype(entry.call(from_fortran, arguments...))>) entry.call(from_fortran, arguments...);
             else {
@@ -127,11 +128,11 @@ public:
     }
 };
 
-template <class Precision> struct Fortran : testing::Test {
+template <class Precision> struct Entries : testing::Test {
 };
-TYPED_TEST_SUITE(Fortran, fft::Precisions);
+TYPED_TEST_SUITE(Entries, fft::Precisions);
 
-TYPED_TEST(Fortran, PlansTheSameTransforms)
+TYPED_TEST(Entries, PlanTheSameTransforms)
 {
     using F = TypeParam;
     Comparison<F> same;
@@ -141,11 +142,12 @@ TYPED_TEST(Fortran, PlansTheSameTransforms)
     const auto dense = [&](const auto& many, int rank, auto in, auto out, auto... options) {
         return same(many, rank, n + 3 - rank, 1, in, nullptr, 1, 0, out, nullptr, 1, 0, options...);
     };
-    const auto plan_dense = [&](const auto& many, const auto& any, const auto& line, const auto& plane, const auto& cube, auto... rest) {
-        EXPECT_EQ(same(line, 4, rest...), dense(many, 1, rest...));
-        EXPECT_EQ(same(plane, 3, 4, rest...), dense(many, 2, rest...));
-        EXPECT_EQ(same(cube, 2, 3, 4, rest...), dense(many, 3, rest...));
-        EXPECT_EQ(same(any, 3, n, rest...), dense(many, 3, rest...));
+    const auto plan_dense = [&](const auto& general, const auto& any_rank, const auto& rank_1, const auto& rank_2, const auto& rank_3,
+                                auto... rest) {
+        EXPECT_EQ(same(rank_1, 4, rest...), dense(general, 1, rest...));
+        EXPECT_EQ(same(rank_2, 3, 4, rest...), dense(general, 2, rest...));
+        EXPECT_EQ(same(rank_3, 2, 3, 4, rest...), dense(general, 3, rest...));
+        EXPECT_EQ(same(any_rank, 3, n, rest...), dense(general, 3, rest...));
     };
     for (const int sign : {-1, 1}) plan_dense(plan_many_dft<F>, plan_dft<F>, plan_dft_1d<F>, plan_dft_2d<F>, plan_dft_3d<F>, x, y, sign, 0);
     for (const auto reals : {in, out})  // from array to array and in place
@@ -183,7 +185,7 @@ TYPED_TEST(Fortran, PlansTheSameTransforms)
         plan_guru64_split_dft<F>, plan_guru64_split_dft_r2c<F>, plan_guru64_split_dft_c2r<F>);
 }
 
-TYPED_TEST(Fortran, ExecutesPlansOnOtherArrays)
+TYPED_TEST(Entries, ExecutePlansOnOtherArrays)
 {
     using F = TypeParam;
     Comparison<F> same;
@@ -210,7 +212,7 @@ TYPED_TEST(Fortran, ExecutesPlansOnOtherArrays)
         in + middle, out);
 }
 
-TYPED_TEST(Fortran, HasMemoryAndThreads)
+TYPED_TEST(Entries, OfferMemoryAndThreadsToFortran)
 {
     using F = TypeParam;
     void* const block = entry::malloc<F>.call(true, 100);
