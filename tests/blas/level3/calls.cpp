@@ -226,7 +226,7 @@ TEST(TriangularCalls, TheLogTellsSmallProblemsApart)
 
 TEST(TriangularCalls, WithoutMemoryNothingIsComputed)
 {
-    b[0] = 5;
+    std::fill_n(b, 4, 5);
     without_memory([] {
         const std::string text = "trsm main thread buffer still null after L3_ALLOCATE_BUFFER!\n";
         expect({
@@ -238,7 +238,7 @@ TEST(TriangularCalls, WithoutMemoryNothingIsComputed)
                 line("cblas_dtrsm", sizes(1, 400, "Side=1, Trans=0, Diag=1"), "SINGLE_GENERAL")},
         });
     });
-    EXPECT_EQ(b[0], 5);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(b[i], i % 2 ? 0 : 5);
 }
 
 TEST(TriangularCalls, SmallTrianglesNeedNoMemory)

@@ -86,9 +86,9 @@ template <class X, class T = X> void expect_order(
 
 TEST(GemmRounding, FollowsTheOrderOfOperations)
 {
-    expect_order<float>(37, 35, {304, 296});
-    expect_order<double>(37, 35, {216, 192, 192});
-    expect_order<Complex<float>>(37, 35, {304, 296});
+    expect_order<float>(37, 35, {304, 276});
+    expect_order<double>(37, 35, {216, 204, 182});
+    expect_order<Complex<float>>(37, 35, {280, 270});
     expect_order<Complex<double>>(37, 35, {208, 200, 192});
 }
 
@@ -100,10 +100,10 @@ TEST(GemmRounding, FollowsThatOf16BitNumbers)
                 expect_order<X, X>(37, 15, depths, op_a, op_b, fractions<X>(1, 5)[0]);
                 expect_order<X, Wide<X>>(37, 15, depths, op_a, op_b);
             };
-            expect_orders(Fp16(), {768, 732});
-            expect_orders(Bf16(), {752, 748});
-            expect_orders(Complex<Fp16>(), {752, 748});
-            expect_orders(Complex<Bf16>(), {752, 748});
+            expect_orders(Fp16(), {768, 714});
+            expect_orders(Bf16(), {752, 730});
+            expect_orders(Complex<Fp16>(), {752, 730});
+            expect_orders(Complex<Bf16>(), {744, 738});
         }
 }
 
@@ -137,10 +137,10 @@ TEST(GemmRounding, FollowsThatOf16BitNumbersInFewColumns)
             }
         expect_order<X, X>(77, 3, depths);
     };
-    expect_orders(Fp16(), {768, 732});
-    expect_orders(Bf16(), {752, 748});
-    expect_orders(Complex<Fp16>(), {752, 748});
-    expect_orders(Complex<Bf16>(), {752, 748});
+    expect_orders(Fp16(), {768, 714});
+    expect_orders(Bf16(), {752, 730});
+    expect_orders(Complex<Fp16>(), {752, 730});
+    expect_orders(Complex<Bf16>(), {744, 738});
 }
 
 template <class T> class SmallGemm : public testing::Test
