@@ -1,5 +1,6 @@
 #include "blas/runtime/log.hpp"
 
+#include <sys/socket.h>
 #include <sys/time.h>
 
 #include "tests/kit/kit.hpp"
@@ -7,7 +8,7 @@
 using blas::CallLog;
 
 namespace {
-timeval now;
+timeval now;  // the log's clock stands still until a test moves it
 }  // namespace
 extern "C" int gettimeofday(timeval* time, void*) noexcept
 {
@@ -18,8 +19,8 @@ extern "C" int gettimeofday(timeval* time, void*) noexcept
 TEST(Log, WritesWhatTheLevelAsksFor)
 {
     const std::string call = "[component=lumenar-arx-blas, version=1.26.1.RC1, name=cblas_scopy]";
-    const std::pair<int, std::string> lines[] = {
-        {-3, ""}, {0, ""}, {1, "[Info] " + call + "\n"}, {2, "[Debug] " + call + " [N=-5, TransA=T, Time=12ms, Beta=null]\n"}};
+    const std::string info = "[Info] " + call + "\n", debug = "[Debug] " + call + " [N=-5, TransA=T, Time=12ms, Beta=null]\n";
+    const std::pair<int, std::string> lines[] = {{-3, ""}, {0, ""}, {1, info}, {2, debug}, {7, debug}};
     for (const auto& [level, line] : lines) {
         blas::settings.verbose = level;
         const auto output = kit::capture([] {
@@ -46,4 +47,21 @@ TEST(Log, EndsWithTheTimeOfTheCall)
     EXPECT_EQ(line,
         "[Debug] [component=lumenar-arx-blas, version=1.26.1.RC1, name=sdot_] "
         "[N=3, Threads=1, Algorithm=DEFAULT, Elapsed Time=1120ms]\n");
+}
+
+// What is written at once arrives as one message.
+TEST(Log, LinesOfThreadsDontMix)
+{
+    int ends[2];
+    ASSERT_EQ(socketpair(AF_UNIX, SOCK_DGRAM, 0, ends), 0);
+    const int terminal = dup(STDERR_FILENO);
+    dup2(ends[0], STDERR_FILENO);
+    blas::settings.verbose = 2;
+    CallLog("sdot_").done("DEFAULT", {{"N", 3}});
+    blas::settings.verbose = 0;
+    dup2(terminal, STDERR_FILENO);
+    char message[1000];
+    const std::string text(message, recv(ends[1], message, sizeof message, MSG_DONTWAIT));
+    EXPECT_EQ(text.back(), '\n') << text;
+    for (const int file : {ends[0], ends[1], terminal}) close(file);
 }

@@ -80,7 +80,9 @@ TEST(Memory, LendsAThreadTheSameChunkAgain)
 TEST(Memory, MapsWhatDoesNotFitInAChunkForOneRequest)
 {
     const std::size_t size = chunk_bytes - 135;
+    errno = 0;
     char* const block = static_cast<char*>(BlasMemoryAlloc(size));
+    EXPECT_EQ(errno, 0);  // though emulators and containers don't let a program choose its memory node
     EXPECT_EQ(last_mapped, size + 136);
     block[size - 1] = 1;
     BlasMemoryFree(block);

@@ -30,5 +30,5 @@ TEST(Settings, ComeFromTheEnvironment)
 
 TEST(Library, LeavesNothingBehindWhenItIsUnloaded)
 {
-    EXPECT_EQ(kit::run(kit::beside("reload"), {kit::beside("../../../blas/libvblas.so")}).out, "0\n");
+    EXPECT_EQ(kit::run(kit::beside("reload"), {kit::beside("../../../blas/libvblas.so")}).out, "100 0 0\n");
 }
