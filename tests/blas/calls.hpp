@@ -2,11 +2,14 @@
 #pragma once
 #include <dlfcn.h>
 
+#include <cfenv>
+#include <mutex>
 #include <stdexcept>
+#include <thread>
 #include <tuple>
 #include <type_traits>
 
-#include "tests/kit/kit.hpp"
+#include "tests/blas/far_apart.hpp"
 
 namespace calls {
 
@@ -73,21 +76,27 @@ template <Form form, class Result, class... T> Result call_as(const std::string&
     if (!entry) throw std::runtime_error("no " + symbol);
     return entry(passed<form>(arguments)...);
 }
-template <class Result = void, class... T> Result call(Form form, const std::string& name, T... arguments)
+
+// Fortran programs have their arrays far apart here. There is room for those of one call at a time.
+inline std::mutex room;
+template <class Result = void, class... T> Result call(Form form, const std::string& name, const T&... arguments)
 {
-    return form == c ? call_as<c, Result>(name, arguments...) : call_as<fortran, Result>(name, arguments...);
+    if (form == c) return call_as<c, Result>(name, address(arguments)...);
+    const std::lock_guard lock(room);
+    return far_apart(
+        0, [&](auto... arguments) { return call_as<fortran, Result>(name, arguments...); }, arguments...);
 }
 
 // Level 2 and 3: C programs also say how matrices are stored. Arguments that only some forms of a routine have come in tuples.
-template <class... T> void call(Form form, bool by_rows, const std::string& name, T... arguments)
+template <class... T> void call(Form form, bool by_rows, const std::string& name, const T&... arguments)
 {
-    const auto flat = []<class A>(A argument) {
+    const auto flat = []<class A>(const A& argument) {
         if constexpr (requires { std::tuple_size<A>::value; }) return argument;
-        else return std::tuple<A>(argument);
+        else return std::tie(argument);
     };
-    const auto go = [&](auto... arguments) {
-        if (form == c) call_as<c, void>(name, by_rows ? 101 : 102, arguments...);
-        else call_as<fortran, void>(name, arguments...);
+    const auto go = [&](const auto&... arguments) {
+        if (form == c) call(c, name, by_rows ? 101 : 102, arguments...);
+        else call(fortran, name, arguments...);
     };
     std::apply(go, std::tuple_cat(flat(arguments)...));
 }
@@ -103,5 +112,30 @@ template <class T> T scalar(int re, int im)
     if constexpr (is_complex<T>) return T(re, im);
     else return re;
 }
+
+// ---- Threads ----
+
+// Every thread draws its own.
+inline thread_local kit::Integers numbers;
+
+// f(0), f(1), ... at the same time, on threads with little stack. None of them may raise what a program would report at its end.
+template <class F> void on_threads(int count, F f)
+{
+    constexpr int reported = FE_INVALID | FE_DIVBYZERO | FE_OVERFLOW;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < count; ++i)
+        threads.emplace_back([=] {
+            kit::on_smallest_stack([=] {
+                numbers = kit::Integers(i + 1);
+                std::feclearexcept(reported);
+                f(i);
+                EXPECT_EQ(std::fetestexcept(reported), 0) << i;
+            });
+        });
+    for (std::thread& thread : threads) thread.join();
+}
+
+// After an inexact result, emulators leave arithmetic to the processor: tests of whole numbers take half the time.
+inline const int inexact = std::feraiseexcept(FE_INEXACT);
 
 }  // namespace calls

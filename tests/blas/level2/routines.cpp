@@ -8,16 +8,15 @@ using namespace dense;
 namespace {
 
 // f(k, a) with the arguments that a storage form has: bands have a k, packed matrices no leading dimension.
-template <class T, class F> void with_arguments(const Storage& storage, T* a, F f)
+template <class T, class F> void with_arguments(const Storage& storage, const kit::Guarded<T>& a, F f)
 {
-    if (storage.form == Storage::full) f(std::tuple(), std::tuple(a, storage.ld));
-    else if (storage.form == Storage::band) f(std::tuple(std::max(storage.below, storage.above)), std::tuple(a, storage.ld));
-    else f(std::tuple(), std::tuple(a));
+    if (storage.form == Storage::full) f(std::tuple(), std::tie(a, storage.ld));
+    else if (storage.form == Storage::band) f(std::tuple(std::max(storage.below, storage.above)), std::tie(a, storage.ld));
+    else f(std::tuple(), std::tie(a));
 }
 
 template <class T> struct Level2 : testing::Test {
     const T one = 1, factor = scalar<T>(2, -1), other = scalar<T>(-1, 3);
-    kit::Integers numbers;
 
     Matrix<T> vector(int n)
     {
@@ -41,12 +40,12 @@ template <class T> struct Level2 : testing::Test {
             int incx;
             T beta;
             int incy;
-        } cases[] = {{factor, 1, other, 1}, {one, -1, T(), 3}, {T(), 3, other, -1}, {other, 2, one, -2}};
+        } cases[] = {{factor, 1, other, 1}, {one, -1, T(), 3}, {T(), 3, other, -2}, {other, 2, one, -1}};
         for (const auto& [alpha, incx, beta, incy] : cases) {
             const Matrix<T> y = vector(product.m);
             const auto in = store(alpha == T() ? unread_matrix<T>(x.m, 1) : x, incx),
                        out = store(beta == T() ? unread_matrix<T>(y.m, 1) : y, incy);
-            run(alpha, in.data(), incx, beta, out.data(), incy);
+            run(alpha, in, incx, beta, out, incy);
             EXPECT_TRUE(same(out, store(combine(alpha, product, beta, y), incy))) << what << " " << alpha << incx << " " << beta << incy;
         }
     }
@@ -56,7 +55,7 @@ template <class T> struct Level2 : testing::Test {
     {
         for (const auto& [incx, incy] : {std::pair(1, 1), {-1, 3}, {2, -2}}) {
             const kit::Guarded<T> result(a);
-            run(store(x, incx).data(), incx, store(y, incy).data(), incy, result.data());
+            run(store(x, incx), incx, store(y, incy), incy, result);
             EXPECT_TRUE(same(result, wanted)) << what << " " << incx << " " << incy;
         }
     }
@@ -74,12 +73,12 @@ const General general[] = {{1, 1, 0, 0}, {2, 3, 0, 1}, {37, 15, 4, 2}, {130, 22,
 TYPED_TEST(Level2, ProductsWithGeneralMatrices)
 {
     using T = TypeParam;
-    for (const bool band : {false, true})
+    on_threads(2, [&](int band) {
         for (const auto& [m, n, kl, ku] : general)
             for (const Way way : ways) {
                 const int ld = (band ? kl + ku + 1 : way.by_rows ? n : m) + 2;
                 const Storage storage{band ? Storage::band : Storage::full, m, n, band ? kl : m, band ? ku : n, ld, way.by_rows};
-                const Matrix<T> a = random<T>(storage, this->numbers);
+                const Matrix<T> a = random<T>(storage, numbers);
                 const auto memory = store(storage, a);
                 // In a Fortran program O, U, S and D are N, T, R and C with conj(x) for x.
                 const std::string letters = is_complex<T> && way.form == fortran ? "NTRCOUSD" : "NTRC";
@@ -87,12 +86,14 @@ TYPED_TEST(Level2, ProductsWithGeneralMatrices)
                     const Matrix<T> op_a = transformed(letters[i % 4], a), x = this->vector(op_a.n);
                     const std::string name = this->name(band ? "gbmv" : "gemv");
                     const std::tuple size(transposition(letters[i]), m, n), diagonals(kl, ku);
-                    this->expect_product(op_a * (i < 4 ? x : transformed('R', x)), x, name + letters[i], [&](T alpha, auto... vectors) {
-                        if (band) call(way.form, way.by_rows, name, size, diagonals, alpha, memory.data(), ld, vectors...);
-                        else call(way.form, way.by_rows, name, size, alpha, memory.data(), ld, vectors...);
-                    });
+                    this->expect_product(
+                        op_a * (i < 4 ? x : transformed('R', x)), x, name + letters[i], [&](T alpha, const auto&... vectors) {
+                            if (band) call(way.form, way.by_rows, name, size, diagonals, alpha, memory, ld, vectors...);
+                            else call(way.form, way.by_rows, name, size, alpha, memory, ld, vectors...);
+                        });
                 }
             }
+    });
 }
 
 TYPED_TEST(Level2, UpdatesOfGeneralMatrices)
@@ -102,9 +103,9 @@ TYPED_TEST(Level2, UpdatesOfGeneralMatrices)
         for (const Way way : ways)
             for (const std::string operation : {is_complex<T> ? "geru" : "ger", is_complex<T> ? "gerc" : "ger"}) {
                 const Storage storage{Storage::full, m, n, m, n, (way.by_rows ? n : m) + 3, way.by_rows};
-                const Matrix<T> a = random<T>(storage, this->numbers), x = this->vector(m), y = this->vector(n);
+                const Matrix<T> a = random<T>(storage, numbers), x = this->vector(m), y = this->vector(n);
                 const Matrix<T> wanted = combine(this->one, a, this->factor, x * transformed(operation == "gerc" ? 'C' : 'T', y));
-                this->expect_update(store(storage, wanted), store(storage, a), x, y, operation, [&](auto... arguments) {
+                this->expect_update(store(storage, wanted), store(storage, a), x, y, operation, [&](const auto&... arguments) {
                     call(way.form, way.by_rows, this->name(operation), m, n, this->factor, arguments..., storage.ld);
                 });
             }
@@ -120,15 +121,17 @@ const Square squares[] = {{1, 0}, {1, 40}, {5, 1}, {6, 5}, {7, 100}, {33, 29}, {
 // Every storage form, triangle and size, each with another way of passing a matrix.
 template <class F> void for_all_triangles(F f)
 {
-    int count = 0;
-    for (const auto form : {Storage::full, Storage::band, Storage::packed})
-        for (const char uplo : {'U', 'L'}) {
+    on_threads(2, [&](int i) {
+        const char uplo = "UL"[i];
+        int count = i;
+        for (const auto form : {Storage::full, Storage::band, Storage::packed}) {
             ++count;
             for (const auto& [n, k] : squares) {
                 const Way way = ways[count++ % 3];
                 f(one_triangle(form, uplo, n, k, 2, way.by_rows), uplo, way);
             }
         }
+    });
 }
 
 template <class T, class F> void change_diagonal(const Storage& storage, const kit::Guarded<T>& memory, F f)
@@ -143,7 +146,7 @@ TYPED_TEST(Level2, ProductsAndSolutionsWithTriangularMatrices)
     for_all_triangles([&](const Storage& storage, char uplo, Way way) {
         const int n = storage.n;
         for (const char diag : {'U', 'N'}) {
-            Matrix<T> a = random<T>(storage, this->numbers);
+            Matrix<T> a = random<T>(storage, numbers);
             for (int i = 0; i < n; ++i) a(i, i) = diag == 'U' ? T(1) : diagonals[i % 5];
             const auto memory = store(storage, a);
             if (diag == 'U') change_diagonal(storage, memory, [](T& element) { element = unread<T>(); });
@@ -153,9 +156,8 @@ TYPED_TEST(Level2, ProductsAndSolutionsWithTriangularMatrices)
                     const std::string name = this->name(std::string("t") + "rbp"[storage.form] + operation);
                     for (const int incx : {1, -1, 3}) {
                         const auto result = store(from, incx);
-                        with_arguments(storage, memory.data(), [&](auto k, auto a) {
-                            call(way.form, way.by_rows, name, triangle(uplo), transposition(trans), diagonal(diag), n, k, a, result.data(),
-                                incx);
+                        with_arguments(storage, memory, [&](auto k, auto a) {
+                            call(way.form, way.by_rows, name, triangle(uplo), transposition(trans), diagonal(diag), n, k, a, result, incx);
                         });
                         EXPECT_TRUE(same(result, store(to, incx))) << name << " " << uplo << trans << diag << " " << n << " " << incx;
                     }
@@ -171,13 +173,13 @@ TYPED_TEST(Level2, ProductsWithSelfAdjointMatrices)
 {
     using T = TypeParam;
     for_all_triangles([&](const Storage& storage, char uplo, Way way) {
-        const Matrix<T> a = completed(random<T>(storage, this->numbers), storage, true), x = this->vector(storage.n);
+        const Matrix<T> a = completed(random<T>(storage, numbers), storage, true), x = this->vector(storage.n);
         const auto memory = store(storage, a);
         if constexpr (is_complex<T>) change_diagonal(storage, memory, [](T& element) { element.imag(std::real(unread<T>())); });
         const auto run = [&](char letter, const Matrix<T>& product) {
             const std::string name = this->name(storage.form, "mv");
-            this->expect_product(product, x, name + letter, [&](T alpha, auto... vectors) {
-                with_arguments(storage, memory.data(),
+            this->expect_product(product, x, name + letter, [&](T alpha, const auto&... vectors) {
+                with_arguments(storage, memory,
                     [&](auto k, auto a) { call(way.form, way.by_rows, name, triangle(letter), storage.n, k, alpha, a, vectors...); });
             });
         };
@@ -192,22 +194,22 @@ TYPED_TEST(Level2, UpdatesOfSelfAdjointMatrices)
     using T = TypeParam;
     for_all_triangles([&](const Storage& storage, char uplo, Way way) {
         if (storage.form == Storage::band) return;
-        const Matrix<T> a = completed(random<T>(storage, this->numbers), storage, true), x = this->vector(storage.n),
-                        y = this->vector(storage.n);
+        const Matrix<T> a = completed(random<T>(storage, numbers), storage, true), x = this->vector(storage.n), y = this->vector(storage.n);
         const auto memory = store(storage, a);
         if constexpr (is_complex<T>) change_diagonal(storage, memory, [](T& element) { element.imag(7); });
         const auto run = [&](const std::string& operation, const Matrix<T>& wanted, auto alpha, auto choose) {
-            this->expect_update(store(storage, wanted), memory, x, y, operation + uplo, [&](T* x, int incx, T* y, int incy, T* a) {
-                with_arguments(storage, a, [&](auto, auto a) {
-                    call(way.form, way.by_rows, this->name(storage.form, operation), triangle(uplo), storage.n, alpha,
-                        choose(x, incx, y, incy), a);
+            this->expect_update(store(storage, wanted), memory, x, y, operation + uplo,
+                [&](const auto& x, int incx, const auto& y, int incy, const auto& a) {
+                    with_arguments(storage, a, [&](auto, auto a) {
+                        call(way.form, way.by_rows, this->name(storage.form, operation), triangle(uplo), storage.n, alpha,
+                            choose(x, incx, y, incy), a);
+                    });
                 });
-            });
         };
         const Matrix<T> xx = x * transformed('C', x), xy = x * transformed('C', y);
-        run("r", combine(this->one, a, T(3), xx), Real<T>(3), [](T* x, int incx, T*, int) { return std::tuple(x, incx); });
+        run("r", combine(this->one, a, T(3), xx), Real<T>(3), [](const auto& x, const int& incx, auto&...) { return std::tie(x, incx); });
         run("r2", combine(this->one, combine(this->one, a, this->factor, xy), calls::conj(this->factor), transformed('C', xy)),
-            this->factor, [](auto... vectors) { return std::tuple(vectors...); });
+            this->factor, [](const auto&... vectors) { return std::tie(vectors...); });
     });
 }
 

@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "include/vblas.h"
-#include "tests/kit/kit.hpp"
+#include "tests/blas/far_apart.hpp"
 
 namespace {
 
@@ -35,6 +35,18 @@ TEST(Level2Special, AWideBandTimesALongVector)
     std::vector<float> x(n, 1);
     cblas_stbmv(CblasColMajor, CblasLower, CblasNoTrans, CblasNonUnit, n, k, a.data(), k + 1, x.data(), 1);
     for (int i = 0; i < n; ++i) EXPECT_EQ(x[i], std::min(i, k) + 1);
+}
+
+// More than 2^32 elements. Columns whose element of x is zero aren't touched.
+TEST(Level2Special, APackedMatrixMayHaveManyColumns)
+{
+    constexpr long n = 93000;
+    float *const a = reinterpret_cast<float*>(calls::far_memory()), *const last = a + n * (n + 1) / 2 - 1;
+    std::vector<float> x(n);
+    x.back() = 3;
+    *last = 2;
+    cblas_sspr(CblasColMajor, CblasUpper, n, 1, x.data(), 1, a);
+    EXPECT_EQ(*last, 11);
 }
 
 // 1 / (1e30 + 1e30 i): its square would overflow.

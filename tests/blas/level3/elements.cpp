@@ -1,9 +1,5 @@
 // Copies, sums, products and quotients of matrices: every entry, by name, against plain loops. Numbers and divisors are such that all
 // results are exact. What must not be read is NaN, and so is what lies between columns or rows.
-#include <sys/mman.h>
-
-#include <cfenv>
-
 #include "include/vblas.h"
 #include "tests/blas/dense.hpp"
 
@@ -79,30 +75,29 @@ template <class T> struct Case {
     void copy(const char* routine, const Matrix<T>& x) const
     {
         const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory('N', unread_matrix<T>(m, n));
-        call(caller.form, name(routine), caller.order(), transposition(op_a), rows(true), columns(true), alpha, a.data(), ld(op_a),
-            b.data(), ld('N'));
+        call(caller.form, name(routine), caller.order(), transposition(op_a), rows(true), columns(true), alpha, a, ld(op_a), b, ld('N'));
         expect(routine, b, combine(alpha, x, T(), x));
     }
     void sum(const char* routine, const Matrix<T>& x, const Matrix<T>& y, T sign) const
     {
         const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory(op_b, if_read(beta, y)),
                    c = in_memory('N', unread_matrix<T>(m, n));
-        call(caller.form, name(routine), caller.order(), transposition(op_a), transposition(op_b), m, n, alpha, a.data(), ld(op_a), beta,
-            b.data(), ld(op_b), c.data(), ld('N'));
+        call(caller.form, name(routine), caller.order(), transposition(op_a), transposition(op_b), m, n, alpha, a, ld(op_a), beta, b,
+            ld(op_b), c, ld('N'));
         expect(routine, c, combine(alpha, x, sign * beta, y));
     }
     void product(const char* routine, const Matrix<T>& x, const Matrix<T>& y, const Matrix<T>& wanted) const
     {
         const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory(op_b, if_read(alpha, y)),
                    c = in_memory('N', unread_matrix<T>(m, n));
-        call(caller.form, name(routine), caller.order(), transposition(op_a), transposition(op_b), m, n, alpha, a.data(), ld(op_a),
-            b.data(), ld(op_b), c.data(), ld('N'));
+        call(caller.form, name(routine), caller.order(), transposition(op_a), transposition(op_b), m, n, alpha, a, ld(op_a), b, ld(op_b), c,
+            ld('N'));
         expect(routine, c, combine(alpha, wanted, T(), wanted));
     }
     void update(const char* routine, const Matrix<T>& x, const Matrix<T>& before, const Matrix<T>& wanted) const
     {
         const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory('N', before);
-        call(caller.form, name(routine), caller.order(), transposition(op_a), m, n, alpha, a.data(), ld(op_a), b.data(), ld('N'));
+        call(caller.form, name(routine), caller.order(), transposition(op_a), m, n, alpha, a, ld(op_a), b, ld('N'));
         expect(routine, b, wanted);
     }
 };
@@ -116,20 +111,20 @@ TYPED_TEST_SUITE(ElementsOf, Types);
 // All combinations for one small matrix, every seventeenth for others, which also cross the edges of vectors and blocks.
 template <class T, class Body> void for_each_case(Body body)
 {
-    int count = 0;
-    for (const auto& [m, n] : {std::pair(5, 3), {1, 1}, {2, 9}, {67, 34}, {33, 131}})
-        for (const Caller& caller : callers)
+    on_threads(4, [&](int i) {
+        int count = i;
+        for (const auto& [m, n] : {std::pair(5, 3), {1, 1}, {2, 9}, {67, 34}, {33, 131}})
             for (const char op_a : operations)
                 for (const char op_b : operations)
                     for (const T alpha : scalars<T>)
                         for (const T beta : scalars<T>)
-                            if (m == 5 || ++count % 17 == 0) body(Case<T>{caller, m, n, op_a, op_b, alpha, beta});
+                            if (m == 5 || ++count % 17 == 0) body(Case<T>{callers[i], m, n, op_a, op_b, alpha, beta});
+    });
 }
 
 TYPED_TEST(ElementsOf, AreExactOutOfPlace)
 {
     using T = TypeParam;
-    std::feclearexcept(FE_ALL_EXCEPT);
     for_each_case<T>([](const Case<T>& call) {
         const auto x = draw<T>(call.m, call.n, 1), y = draw_divisors<T>(call.m, call.n, 2);
         call.sum("omatadd", x, y, 1);
@@ -138,7 +133,6 @@ TYPED_TEST(ElementsOf, AreExactOutOfPlace)
         call.product("omatmul", x, y, each(std::multiplies<T>(), x, y));
         call.product("omatdiv", x, y, each(divide<T>, x, y));
     });
-    EXPECT_FALSE(std::fetestexcept(FE_INVALID | FE_DIVBYZERO));
 }
 
 TYPED_TEST(ElementsOf, AreExactInPlace)
@@ -207,8 +201,8 @@ TEST(Elements, OfHalfPrecisionAreMultiplied)
                                       of_c = caller.storage('N', m, n);
                         const auto a = store_as<Number>(of_a, transformed(op_a, x)), b = store_as<Number>(of_b, transformed(op_b, y)),
                                    result = store_as<Number>(of_c, unread_matrix<T>(m, n));
-                        call(caller.form, "chomatmul", caller.order(), transposition(op_a), transposition(op_b), m, n, Number(alpha),
-                            a.data(), of_a.ld, b.data(), of_b.ld, result.data(), of_c.ld);
+                        call(caller.form, "chomatmul", caller.order(), transposition(op_a), transposition(op_b), m, n, Number(alpha), a,
+                            of_a.ld, b, of_b.ld, result, of_c.ld);
                         EXPECT_TRUE(same(result, store_as<Number>(of_c, combine(alpha, xy, T(), xy)))) << op_a << op_b << m << alpha;
                     }
 }
@@ -257,25 +251,6 @@ TEST(Elements, OfComplexMatricesMeetSomeFactorsOfZeroAndOne)
     EXPECT_EQ(real_part([&](Number* b) { cblas_cimatadd(by_columns, T, 1, 1, &one, &infinite, 1, b, 1); }), 2);
     // Quotients aren't scaled.
     EXPECT_EQ(real_part([&](Number* b) { cblas_cimatdiv(by_columns, N, 1, 1, &one, &large, 1, b, 1); }), 0);
-}
-
-TEST(Elements, MayLieFarApart)
-{
-    constexpr int rows = 3, columns = 9, ld = 400000000;
-    const std::size_t bytes = (std::size_t(ld) * (columns - 1) + rows) * sizeof(float);
-    void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    ASSERT_NE(memory, MAP_FAILED);
-    float *const a = static_cast<float*>(memory), copy[rows * columns] = {}, sum[rows * columns] = {};
-    for (int j = 0; j < columns; ++j)
-        for (int i = 0; i < rows; ++i) a[i + std::size_t(j) * ld] = i + 10 * j;
-    cblas_somatcopy(by_columns, T, rows, columns, 1, a, ld, copy, columns);
-    cblas_somatadd(by_columns, T, N, columns, rows, 2, a, ld, 1, copy, columns, sum, columns);
-    munmap(memory, bytes);
-    for (int i = 0; i < rows; ++i)
-        for (int j = 0; j < columns; ++j) {
-            EXPECT_EQ(copy[j + i * columns], i + 10 * j);
-            EXPECT_EQ(sum[j + i * columns], 3 * (i + 10 * j));
-        }
 }
 
 }  // namespace

@@ -1,7 +1,5 @@
 // Every form of a matrix product against plain loops, for complex matrices also from three real products. The data are whole numbers,
 // so all sums are exact in any order.
-#include <thread>
-
 #include "include/vblas.h"
 #include "tests/blas/dense.hpp"
 
@@ -24,33 +22,29 @@ template <class Kind> struct Product {
 
     Matrix<T> draw(int rows, int columns) { return random<T>(full(rows, columns, 0, false), numbers); }
 
-    // How many of some equal calls give a wrong result. X = op(A) and Y = op(B), and every operation undoes itself.
-    int failures(const std::string& routine, char op_a, char op_b, Way way, int calls = 1) const
+    // X = op(A) and Y = op(B), and every operation undoes itself.
+    bool is_exact(const std::string& routine, char op_a, char op_b, Way way) const
     {
         const auto storage = [&](const Matrix<T>& matrix, int padding) { return full(matrix.m, matrix.n, padding, way.by_rows); };
         const Matrix<T> a = transformed(op_a, x), b = transformed(op_b, y);
         const Storage of_a = storage(a, padding), of_b = storage(b, padding + 1), of_c = storage(c, padding + 3);
         const auto a_memory = store_as<Factor>(of_a, a), b_memory = store_as<Factor>(of_b, b);
-        const auto before = store_as<Result>(of_c, beta == T() ? unread_matrix<T>(m, n) : c), after = store_as<Result>(of_c, wanted);
-        int failures = 0;
-        for (int i = 0; i < calls; ++i) {
-            const auto result = before;
-            call(way.form, way.by_rows, Kind::letters() + routine, transposition(op_a), transposition(op_b), m, n, k, Result(alpha),
-                a_memory.data(), of_a.ld, b_memory.data(), of_b.ld, Result(beta), result.data(), of_c.ld);
-            failures += !same(result, after);
-        }
-        return failures;
+        const auto result = store_as<Result>(of_c, beta == T() ? unread_matrix<T>(m, n) : c);
+        call(way.form, way.by_rows, Kind::letters() + routine, transposition(op_a), transposition(op_b), m, n, k, Result(alpha), a_memory,
+            of_a.ld, b_memory, of_b.ld, Result(beta), result, of_c.ld);
+        return same(result, store_as<Result>(of_c, wanted));
     }
 };
 
 template <class Kind> void expect_exact(const std::string& routine, const std::vector<Product<Kind>>& products)
 {
-    for (const auto& product : products)
+    on_threads(products.size(), [&](int i) {
         for (const char op_a : {'N', 'T', 'R', 'C'})
             for (const char op_b : {'N', 'T', 'R', 'C'})
                 for (const Way way : ways)
-                    EXPECT_EQ(product.failures(routine, op_a, op_b, way), 0)
-                        << Kind::letters() << routine << " " << op_a << op_b << " " << product.m << " " << way.form << way.by_rows;
+                    EXPECT_TRUE(products[i].is_exact(routine, op_a, op_b, way))
+                        << Kind::letters() << routine << " " << op_a << op_b << " " << products[i].m << " " << way.form << way.by_rows;
+    });
 }
 
 template <class Kind> class GemmOf : public testing::Test
@@ -97,7 +91,7 @@ TYPED_TEST(GemmOf, IsExactWithFewRowsOrColumns)
             const Product<TypeParam> product{across ? few : 38, across ? 37 : few, few <= 7 ? 64 * few + 1 : few, -1, few % 2 ? T(2) : T()};
             for (const char op_a : {'N', 'C'})
                 for (const char op_b : {'N', 'T'})
-                    EXPECT_EQ(product.failures("gemm", op_a, op_b, ways[few % 3]), 0)
+                    EXPECT_TRUE(product.is_exact("gemm", op_a, op_b, ways[few % 3]))
                         << TypeParam::letters() << " " << op_a << op_b << " " << few << across;
         }
 }
@@ -105,7 +99,7 @@ TYPED_TEST(GemmOf, IsExactWithFewRowsOrColumns)
 // Parts of larger matrices: the steps of a panel are on many pages, and few are packed at a time.
 TYPED_TEST(GemmOf, IsExactWithColumnsFarApart)
 {
-    EXPECT_EQ((Product<TypeParam>{70, 66, 70, 1, 2, 4000}).failures("gemm", 'N', 'T', ways[0]), 0);
+    EXPECT_TRUE((Product<TypeParam>{70, 66, 70, 1, 2, 4000}).is_exact("gemm", 'N', 'T', ways[0]));
 }
 
 // The blocks of 16-bit numbers have fixed sizes, all of whose edges these cross.
@@ -113,7 +107,7 @@ TYPED_TEST(GemmOf, IsExactInSeveralBlocks)
 {
     if (!TypeParam::in_16_bits) return;
     for (const auto& [m, n, k] : {std::tuple(200, 13, 5), {33, 13, 1030}, {33, 4130, 2}})
-        EXPECT_EQ((Product<TypeParam>{m, n, k, 1, 2}).failures("gemm", 'T', 'N', ways[0]), 0) << m;
+        EXPECT_TRUE((Product<TypeParam>{m, n, k, 1, 2}).is_exact("gemm", 'T', 'N', ways[0])) << m;
 }
 
 // Their sizes cross all edges of the blocks of real products.
@@ -122,7 +116,7 @@ template <class T> void expect_exact_from_three_products(int rows, int steps)
     const std::vector<Product<Kind<T>>> products{
         {17, 13, steps + 1, {2, 1}, {0, 1}}, {3, 7, 2 * steps + 1, {0, -1}, 0}, {rows + 1, 23, 2, 1, -1}};
     expect_exact("gemm3m", products);
-    EXPECT_EQ((Product<Kind<T>>{rows + 1, 3, steps, 1, 0}).failures("gemm3m", 'N', 'N', ways[0]), 0);
+    EXPECT_TRUE((Product<Kind<T>>{rows + 1, 3, steps, 1, 0}).is_exact("gemm3m", 'N', 'N', ways[0]));
 }
 TEST(Gemm, IsExactFromThreeProducts)
 {
@@ -213,29 +207,6 @@ TEST(Gemm, MultipliesAlphaIntoTheSums)
             }
 }
 
-TEST(Gemm, ColumnsMayLieFarApart)
-{
-    constexpr int columns = 9, rows = 200, ld = 1 << 30;
-    const std::size_t bytes = (std::size_t(ld) * (columns - 1) + rows) * sizeof(float);
-    void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    ASSERT_NE(memory, MAP_FAILED);
-    Bf16* const a = static_cast<Bf16*>(memory);
-    for (int j = 0; j < columns; ++j)
-        for (int i = 0; i < rows; ++i) a[i + std::size_t(j) * ld] = j + 1;
-    const std::vector<Bf16> ones(columns * rows, 1);
-    float sums[3 * rows], *const apart = static_cast<float*>(memory);
-    cblas_sbgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, rows, 3, columns, 1, a, ld, ones.data(), columns, 0, sums, rows);
-    EXPECT_EQ(sums[3 * rows - 1], 45);
-    cblas_sbgemm(CblasColMajor, CblasTrans, CblasNoTrans, columns, 3, rows, 1, a, ld, ones.data(), rows, 0, sums, columns);
-    EXPECT_EQ(sums[3 * columns - 1], 9 * rows);
-    for (const auto& [op, ldb] : {std::pair(CblasNoTrans, rows), {CblasTrans, columns}}) {
-        cblas_sbgemm(CblasColMajor, CblasNoTrans, op, 3, columns, rows, 1, ones.data(), 3, ones.data(), ldb, 0, apart, ld);
-        EXPECT_EQ(apart[2 + std::size_t(columns - 1) * ld], rows);
-    }
-    EXPECT_EQ(cblas_sdot(columns, apart, ld, apart, ld), columns * rows * rows);  // a row as a vector
-    munmap(memory, bytes);
-}
-
 TEST(Gemm, ComplexScalarsTakeTheWholeComplexProduct)
 {
     const std::complex<float> one = 1, two = 2;
@@ -283,19 +254,6 @@ TEST(GemmOfDeepBlocks, NeedsLittleStack)
     EXPECT_EQ(c[0], k);
     EXPECT_EQ(transposed[0], 1000);
     EXPECT_EQ(float(c_of_halves[0]), 1024);
-}
-
-template <class T> void repeat_product(int m, int n, int k)
-{
-    const Product<Kind<T>> product{m, n, k, 2, -1};
-    EXPECT_EQ(product.failures("gemm", 'T', 'C', ways[0], 500), 0);
-}
-
-TEST(Gemm, RunsOnThreadsAtTheSameTime)
-{
-    std::thread other([] { repeat_product<double>(25, 13, 31); });
-    repeat_product<std::complex<double>>(9, 17, 12);
-    other.join();
 }
 
 }  // namespace

@@ -62,8 +62,8 @@ struct Product {
                 const int add = co[offsets.code == 173 ? 0 : offsets.code == 172 ? i : j];
                 wanted[in_c.at(i, j)] = element(sum, c[in_c.at(i, j)], add, way.by_rows && offsets.code == 173);
             }
-        call(way.form, way.by_rows, "gemm_" + form + "s32", transposition(op_a), transposition(op_b), offsets, m, n, k, alpha, a.data(),
-            in_a.ld(), ao, b.data(), in_b.ld(), bo, beta, c.data(), in_c.ld(), co.data());
+        call(way.form, way.by_rows, "gemm_" + form + "s32", transposition(op_a), transposition(op_b), offsets, m, n, k, alpha, a, in_a.ld(),
+            ao, b, in_b.ld(), bo, beta, c, in_c.ld(), co);
         EXPECT_TRUE(c.same_bits(wanted) && c.intact())
             << form << op_a << op_b << offsets.letter << way.form << way.by_rows << " " << m << " " << n << " " << k;
     }
@@ -77,12 +77,13 @@ TEST(GemmOfBytes, IsExactInEveryForm)
     const Product products[] = {{1, 1, 1, 1, 0, 127, 1}, {5, 13, 9, 1, 1, -1, 3}, {33, 3, 70, 1, 0, 1, -128}, {70, 27, 8, 1, 1},
         {2, 40, 31, 0.5, -2}, {17, 12, 0, 1, 1}, {0, 3, 3}, {66, 65, 64, 0.001f, 1.5, 2, 1, true}, {150, 1, 67, 1, 1, 3},
         {1, 139, 130, 0.5, 2}};
-    for (const Product& product : products)
+    on_threads(std::size(products), [&](int i) {
         for (const char* const form : forms)
             for (const char op_a : {'N', 'T'})
                 for (const char op_b : {'N', 'T'})
                     for (const Option offsets : {per_column, per_row, fixed})
-                        for (const Way way : ways) product.expect_exact(form, op_a, op_b, offsets, way);
+                        for (const Way way : ways) products[i].expect_exact(form, op_a, op_b, offsets, way);
+    });
 }
 
 // So deep that rows or columns come in several blocks, and that sums wrap.

@@ -1,7 +1,5 @@
 // Products of operands that are packed once and used by several calls. The memory for them is as large as the library asks for, and ends
 // at a page that can't be touched.
-#include <thread>
-
 #include "include/vblas.h"
 #include "tests/blas/dense.hpp"
 
@@ -114,12 +112,9 @@ TEST(Packed, AZeroAlphaIsMultipliedLikeAnyOther)
 TEST(Packed, ThreadsShareOperands)
 {
     const Product<Kind<double>> product{25, 13, 31, false, 'N', 'T'};
-    const auto repeat = [&] {
+    on_threads(2, [&](int) {
         for (int i = 0; i < 300; ++i) EXPECT_TRUE(product.holds(2, -1));
-    };
-    std::thread other(repeat);
-    repeat();
-    other.join();
+    });
 }
 
 }  // namespace

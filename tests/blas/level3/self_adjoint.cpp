@@ -8,20 +8,14 @@ using namespace dense;
 
 namespace {
 
-template <class T> struct SelfAdjoint : testing::Test {
-    kit::Integers numbers;
-    int count = 0;
+template <class T> struct Scalars {
+    T alpha, beta;
+};
+template <class T>
+const Scalars<T> scalars[] = {{scalar<T>(2, -1), T()}, {T(1), scalar<T>(-1, 3)}, {scalar<T>(is_complex<T> ? 0 : 3, 1), T(1)}};
 
-    // Scalars and ways of passing matrices change from call to call.
-    struct Scalars {
-        T alpha, beta;
-    };
-    Scalars scalars()
-    {
-        const Scalars all[] = {{scalar<T>(2, -1), T()}, {T(1), scalar<T>(-1, 3)}, {scalar<T>(is_complex<T> ? 0 : 3, 1), T(1)}};
-        return all[count++ % 3];
-    }
-    Way way() const { return ways[count / 3 % 3]; }
+template <class T> class SelfAdjoint : public testing::Test
+{
 };
 using Types = testing::Types<float, double, std::complex<float>, std::complex<double>>;
 TYPED_TEST_SUITE(SelfAdjoint, Types);
@@ -29,27 +23,30 @@ TYPED_TEST_SUITE(SelfAdjoint, Types);
 TYPED_TEST(SelfAdjoint, Products)
 {
     using T = TypeParam;
-    for (const std::string name : {"symm", "hemm"})
-        for (const auto& [order, others] : {std::pair(1, 1), {23, 60}, {110, 17}})
-            for (const std::string variant : {"LU", "LL", "RU", "RL"}) {
+    on_threads(4, [](int i) {
+        const std::string variant = (const char*[]){"LU", "LL", "RU", "RL"}[i];
+        int count = 0;
+        for (const std::string name : {"symm", "hemm"})
+            for (const auto& [order, others] : {std::pair(1, 1), {23, 100}, {110, 17}}) {
                 if (name == "hemm" && !is_complex<T>) continue;
                 const bool left = variant[0] == 'L', hermitian = name == "hemm";
-                const auto [alpha, beta] = this->scalars();
-                const Way way = this->way();
+                const auto [alpha, beta] = scalars<T>[(i + count) % 3];
+                const Way way = ways[(i + 2 * count++) % 3];
                 const int m = left ? order : others, n = left ? others : order;
                 const Storage triangle_storage = one_triangle(Storage::full, variant[1], order, 0, 3, way.by_rows),
                               storage = full(m, n, 2, way.by_rows), factor = full(m, n, 1, way.by_rows);
-                const Matrix<T> a = completed(random<T>(triangle_storage, this->numbers), triangle_storage, hermitian),
-                                b = random<T>(storage, this->numbers), c = random<T>(storage, this->numbers);
+                const Matrix<T> a = completed(random<T>(triangle_storage, numbers), triangle_storage, hermitian),
+                                b = random<T>(storage, numbers), c = random<T>(storage, numbers);
                 const auto a_memory = store(triangle_storage, a), b_memory = store(factor, b),
                            result = store(storage, beta == T() ? unread_matrix<T>(m, n) : c);
                 if constexpr (is_complex<T>)
                     for (int i = 0; hermitian && i < order; ++i) a_memory[triangle_storage.at(i, i)].imag(std::real(unread<T>()));
-                call(way.form, way.by_rows, letter<T> + name, side(variant[0]), triangle(variant[1]), m, n, alpha, a_memory.data(),
-                    triangle_storage.ld, b_memory.data(), factor.ld, beta, result.data(), storage.ld);
+                call(way.form, way.by_rows, letter<T> + name, side(variant[0]), triangle(variant[1]), m, n, alpha, a_memory,
+                    triangle_storage.ld, b_memory, factor.ld, beta, result, storage.ld);
                 EXPECT_TRUE(same(result, store(storage, combine(alpha, left ? a * b : b * a, beta, c))))
                     << name << " " << variant << " " << m << " " << n << " " << alpha << beta;
             }
+    });
 }
 
 // `a` with the triangle of b.
@@ -70,22 +67,24 @@ template <class T> Matrix<T> with_real_diagonal(Matrix<T> a)
 TYPED_TEST(SelfAdjoint, Updates)
 {
     using T = TypeParam;
-    for (const std::string name : {"syrk", "syr2k", "herk", "her2k"})
-        for (const auto& [n, k] : {std::pair(1, 1), {12, 5}, {23, 60}, {40, 5}, {110, 17}})
-            for (const std::string variant : {"UN", "LN", "UT", "LT"}) {
+    on_threads(4, [](int i) {
+        const std::string variant = (const char*[]){"UN", "LN", "UT", "LT"}[i];
+        int count = 0;
+        for (const std::string name : {"syrk", "syr2k", "herk", "her2k"})
+            for (const auto& [n, k] : {std::pair(1, 1), {12, 5}, {23, 100}, {40, 5}, {110, 17}}) {
                 const bool hermitian = name[0] == 'h', twice = name.size() == 5, transposed = variant[1] == 'T';
                 if (hermitian && !is_complex<T>) continue;
                 // Real factors may be transposed by either letter.
                 const char uplo = variant[0], mark = hermitian || (!is_complex<T> && uplo == 'L') ? 'C' : 'T';
-                auto [alpha, beta] = this->scalars();
+                auto [alpha, beta] = scalars<T>[(i + count) % 3];
                 if (hermitian) beta = std::real(beta);
                 if (hermitian && !twice) alpha = 3;
-                const Way way = this->way();
+                const Way way = ways[(i + 2 * count++) % 3];
                 const Storage factors = full(transposed ? k : n, transposed ? n : k, 2, way.by_rows), storage = full(n, n, 2, way.by_rows);
                 Storage second_factors = factors;
                 ++second_factors.ld;
-                const Matrix<T> a = random<T>(factors, this->numbers), b = twice ? random<T>(factors, this->numbers) : a,
-                                c = random<T>(storage, this->numbers);
+                const Matrix<T> a = random<T>(factors, numbers), b = twice ? random<T>(factors, numbers) : a,
+                                c = random<T>(storage, numbers);
                 Matrix<T> product = transposed ? transformed(mark, a) * b : a * transformed(mark, b);
                 if (twice) product = combine(alpha, product, hermitian ? calls::conj(alpha) : alpha, transformed(mark, product));
                 const Matrix<T> wanted = combine(twice ? T(1) : alpha, product, beta, hermitian ? with_real_diagonal(c) : c);
@@ -94,11 +93,11 @@ TYPED_TEST(SelfAdjoint, Updates)
                            result = store(storage, with_triangle(uplo, c, beta == T() ? unread_matrix<T>(n, n) : c));
                 if constexpr (is_complex<T>)
                     for (int i = 0; hermitian && i < n; ++i) result[storage.at(i, i)].imag(std::real(unread<T>()));
-                const auto run = [&](auto alpha, auto second, auto beta) {
+                const auto run = [&](auto alpha, const auto& second, auto beta) {
                     call(way.form, way.by_rows, letter<T> + name, triangle(uplo), transposition(transposed ? mark : 'N'), n, k, alpha,
-                        a_memory.data(), factors.ld, second, beta, result.data(), storage.ld);
+                        a_memory, factors.ld, second, beta, result, storage.ld);
                 };
-                const std::tuple second(b_memory.data(), second_factors.ld);
+                const auto second = std::tie(b_memory, second_factors.ld);
                 if (name == "syrk") run(alpha, std::tuple(), beta);
                 else if (name == "syr2k") run(alpha, second, beta);
                 else if (name == "herk") run(std::real(alpha), std::tuple(), std::real(beta));
@@ -106,6 +105,7 @@ TYPED_TEST(SelfAdjoint, Updates)
                 EXPECT_TRUE(same(result, store(storage, with_triangle(uplo, c, wanted))))
                     << name << " " << variant << " " << n << " " << k << " " << alpha << beta;
             }
+    });
 }
 
 // However long the sums in a block may be: a thread with little stack updates a small matrix by them.

@@ -22,33 +22,36 @@ template <class T> Matrix<T> left_product(const Matrix<T>& a, const Matrix<T>& x
     return transformed('T', transformed('T', x) * transformed('T', a));
 }
 
-template <class T> struct Triangular : testing::Test {
-    kit::Integers numbers;
+// Side, triangle and diagonal.
+const char* const variants[] = {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"};
 
-    // B = alpha op(A) X and X = alpha op(A)^-1 B, or with A on the right. `variant` is side, triangle and diagonal.
-    void expect_exact(const std::string& variant, const std::string& operations, int order, int others, T alpha, Way way)
-    {
-        const T diagonals[] = {1, -1, 2, T(0.5), scalar<T>(is_complex<T> ? 0 : -2, 1)};
-        const bool left = variant[0] == 'L', unit = variant[2] == 'U';
-        const int m = left ? order : others, n = left ? others : order;
-        const Storage triangle_storage = one_triangle(Storage::full, variant[1], order, 0, 3, way.by_rows),
-                      storage{Storage::full, m, n, m, n, (way.by_rows ? n : m) + 2, way.by_rows};
-        Matrix<T> a = random<T>(triangle_storage, numbers);
-        for (int i = 0; i < order; ++i) a(i, i) = unit ? T(1) : diagonals[i % 5];
-        const auto memory = store(triangle_storage, a);
-        for (int i = 0; unit && i < order; ++i) memory[triangle_storage.at(i, i)] = unread<T>();
-        for (const char op : operations) {
-            const auto run = [&](const char* routine, const Matrix<T>& from, const Matrix<T>& to) {
-                const auto b = store(storage, from);
-                call(way.form, way.by_rows, letter<T> + std::string(routine), side(variant[0]), triangle(variant[1]), transposition(op),
-                    diagonal(variant[2]), m, n, alpha, memory.data(), triangle_storage.ld, b.data(), storage.ld);
-                EXPECT_TRUE(same(b, store(storage, multiplied(alpha, to)))) << routine << " " << variant << op << " " << m << " " << n;
-            };
-            const Matrix<T> x = random<T>(storage, numbers), op_a = transformed(op, a), b = left ? left_product(op_a, x) : x * op_a;
-            run("trmm", x, b);
-            run("trsm", b, x);
-        }
+// B = alpha op(A) X and X = alpha op(A)^-1 B, or with A on the right.
+template <class T> void expect_exact(const std::string& variant, const std::string& operations, int order, int others, T alpha, Way way)
+{
+    const T diagonals[] = {1, -1, 2, T(0.5), scalar<T>(is_complex<T> ? 0 : -2, 1)};
+    const bool left = variant[0] == 'L', unit = variant[2] == 'U';
+    const int m = left ? order : others, n = left ? others : order;
+    const Storage triangle_storage = one_triangle(Storage::full, variant[1], order, 0, 3, way.by_rows),
+                  storage{Storage::full, m, n, m, n, (way.by_rows ? n : m) + 2, way.by_rows};
+    Matrix<T> a = random<T>(triangle_storage, numbers);
+    for (int i = 0; i < order; ++i) a(i, i) = unit ? T(1) : diagonals[i % 5];
+    const auto memory = store(triangle_storage, a);
+    for (int i = 0; unit && i < order; ++i) memory[triangle_storage.at(i, i)] = unread<T>();
+    for (const char op : operations) {
+        const auto run = [&](const char* routine, const Matrix<T>& from, const Matrix<T>& to) {
+            const auto b = store(storage, from);
+            call(way.form, way.by_rows, letter<T> + std::string(routine), side(variant[0]), triangle(variant[1]), transposition(op),
+                diagonal(variant[2]), m, n, alpha, memory, triangle_storage.ld, b, storage.ld);
+            EXPECT_TRUE(same(b, store(storage, multiplied(alpha, to)))) << routine << " " << variant << op << " " << m << " " << n;
+        };
+        const Matrix<T> x = random<T>(storage, numbers), op_a = transformed(op, a), b = left ? left_product(op_a, x) : x * op_a;
+        run("trmm", x, b);
+        run("trsm", b, x);
     }
+}
+
+template <class T> class Triangular : public testing::Test
+{
 };
 using Types = testing::Types<float, double, std::complex<float>, std::complex<double>>;
 TYPED_TEST_SUITE(Triangular, Types);
@@ -57,15 +60,16 @@ TYPED_TEST(Triangular, ProductsAndSolutions)
 {
     using T = TypeParam;
     const T factors[] = {1, -2, scalar<T>(is_complex<T> ? 0 : 4, 1)};
-    int count = 0;
-    for (const std::string variant : {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"}) {
+    on_threads(8, [&](int i) {
+        const std::string variant = variants[i];
+        int count = 4 * i;
         const std::string some = variant[2] == 'U' ? "NC" : "TR";  // large matrices take long
         for (const auto& [order, others, operations] :
             {std::tuple(80, 40, std::string("NTRC")), {150, 1, "NTRC"}, {400, 9, some}, {9, 2000, some}}) {
-            this->expect_exact(variant, operations, order, others, factors[count / 3 % 3], ways[(count + count / 3) % 3]);
+            expect_exact(variant, operations, order, others, factors[count / 3 % 3], ways[(count + count / 3) % 3]);
             ++count;
         }
-    }
+    });
 }
 
 // All panels of a small triangle, beside few and many vectors.
@@ -73,13 +77,14 @@ TYPED_TEST(Triangular, SmallTriangles)
 {
     using T = TypeParam;
     const int others[] = {1, 3, 8, 21, 100};
-    int count = 0;
-    for (const std::string variant : {"LUN", "LUU", "LLN", "LLU", "RUN", "RUU", "RLN", "RLU"})
+    on_threads(8, [&](int i) {
+        int count = 13 * i;
         for (const int order : {1, 2, 3, 4, 5, 6, 7, 8, 9, 16, 17, 33}) {
             const T alpha = count % 2 ? T(1) : scalar<T>(2, 1);
-            this->expect_exact(variant, is_complex<T> ? "NTRC" : "NT", order, others[count % 5], alpha, ways[count % 3]);
+            expect_exact(variants[i], is_complex<T> ? "NTRC" : "NT", order, others[count % 5], alpha, ways[count % 3]);
             ++count;
         }
+    });
 }
 
 // op(A) B and B op(A): an infinity reaches the sums that contain it, and no others.
@@ -113,8 +118,8 @@ TYPED_TEST(Triangular, AnInfinityChangesNothingBesideIt)
     constexpr int others = 17, hit = 5;
     for (const int order : {20, 40, 150}) {
         std::vector<T> a(order * order), b(order * others);
-        for (T& element : a) element = scalar<T>(this->numbers.next(), this->numbers.next()) / T(30 * order);
-        for (T& element : b) element = scalar<T>(this->numbers.next(), this->numbers.next()) / T(3);
+        for (T& element : a) element = scalar<T>(numbers.next(), numbers.next()) / T(30 * order);
+        for (T& element : b) element = scalar<T>(numbers.next(), numbers.next()) / T(3);
         for (int i = 0; i < order; ++i) a[i * (order + 1)] += T(1);
         for (const std::string routine : {"trmm", "trsm"})
             for (const std::string variant : {"LUN", "LLN", "RUN", "RLN"})
