@@ -1,7 +1,9 @@
 // What lies inside the core, compiled for one precision: lengths, twiddle factors, memory, and solvers that the planner would
 // not choose by itself.
+#include <algorithm>
 #include <numeric>
 #include <optional>
+#include <span>
 #include <thread>
 
 #include "fft/codelets/complex/batches.hpp"
@@ -12,6 +14,8 @@
 #include "fft/core/numbers.hpp"
 #include "fft/core/threads.hpp"
 #include "fft/core/twiddle.hpp"
+#include "fft/interface/request.hpp"
+#include "tests/fft/codelets/radices.hpp"
 #include "tests/fft/transforms.hpp"
 
 using namespace VFFT;
@@ -26,8 +30,20 @@ Problem complex_1d(i64 n, i64 sign = -1)
     problem.as(Kind::c2c, sign).shape({n, 1, 1});
     return problem;
 }
+Problem between_reals(R2rKind kind, i64 n)
+{
+    Problem problem = complex_1d(n).as(Kind::r2r, -1);
+    problem.kinds[0] = kind;
+    return problem;
+}
 
-const std::vector<int> radices = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 29, 31, 32, 37, 64};
+Cpx number(fft::Value value) { return {Real(value.real()), Real(value.imag())}; }
+template <class Numbers> fft::Values values(const Numbers& numbers)
+{
+    fft::Values all;
+    for (const auto [re, im] : numbers) all.emplace_back(re, im);
+    return all;
+}
 
 std::vector<u64> chain(const Problem& problem)
 {
@@ -59,17 +75,16 @@ TEST(Chain, HasTheFewestStagesThatPay)
 TEST(Twiddles, MirrorExactlyAndLieInBlocks)
 {
     const auto equal = [](Cpx a, double re, double im) { return a.re == Real(re) && a.im == Real(im); };
-    for (const i64 n : {4, 12, 1000}) {
-        EXPECT_TRUE(equal(fft_twiddle_exact(0, n), 1, 0) && equal(fft_twiddle_exact(-n, n), 1, 0));
-        EXPECT_TRUE(equal(fft_twiddle_exact(n / 4, n), 0, 1) && equal(fft_twiddle_exact(-n / 4, n), 0, -1));
-        EXPECT_TRUE(equal(fft_twiddle_exact(n / 2, n), -1, 0));
+    for (const i64 n : {4, 7, 12, 90, 1000}) {
         const Roots roots(n);
-        for (i64 k = 0; k < n; ++k) {
-            const Cpx a = fft_twiddle_exact(k, n), b = fft_twiddle_exact(n - k, n);
+        for (i64 k = 0; k <= n; ++k) {
+            const Cpx a = fft_twiddle_exact(k, n), b = fft_twiddle_exact(-k, n);
+            const double re = std::cos(2 * M_PI * k / n), im = std::sin(2 * M_PI * k / n);
+            EXPECT_TRUE(4 * k % n || equal(a, std::round(re), std::round(im))) << k << " of " << n;
             EXPECT_TRUE(equal(roots(k), a.re, a.im) && equal(roots(k - n), a.re, a.im)) << k << " of " << n;
             EXPECT_TRUE(a.re == b.re && a.im == -b.im) << k << " of " << n;
-            EXPECT_NEAR(a.re, std::cos(2 * M_PI * k / n), accuracy);
-            EXPECT_NEAR(a.im, std::sin(2 * M_PI * k / n), accuracy);
+            EXPECT_NEAR(a.re, re, accuracy);
+            EXPECT_NEAR(a.im, im, accuracy);
         }
     }
     // Five columns of a stage of radix 3, whose places are written as column and leg:
@@ -133,10 +148,10 @@ TEST(Memory, IsAlignedAndReportedWhenMissing)
 
 namespace {
 
-int allocations = -1;         // so many succeed before one fails; below 0: all do
-std::atomic<int> blocks = 0;  // that weren't released yet
+int succeeding = INT_MAX, failing = 1;  // so many allocations succeed, then so many fail
+std::atomic<int> blocks = 0;            // that weren't released yet
 
-bool may_allocate() { return allocations < 0 || allocations-- > 0; }
+bool may_allocate() { return --succeeding >= 0 || succeeding < -failing; }
 
 }  // namespace
 
@@ -150,26 +165,46 @@ void free(void* block) { blocks -= block != nullptr, __libc_free(block); }
 #pragma GCC visibility pop
 }
 
-// Planning does without what it can't have, or gives up; either way the program goes on.
-TEST(Memory, MayEndAnywhereInThePlanning)
+// Planning does without what it can't have, or gives up. Execution needs none.
+TEST(Memory, MayEndAnywhere)
 {
-    constexpr int n = 41 * 30;
-    std::vector<Cpx> x(n), y(n);
-    const auto in = reinterpret_cast<VFFT_EXPORT(complex)*>(x.data()), out = reinterpret_cast<VFFT_EXPORT(complex)*>(y.data());
-    for (const unsigned flags : {0u, ARX_FFT_MEASURE}) {
-        const int before = blocks;
-        for (int succeeding = 0, left = 0; left == 0; ++succeeding) {
-            allocations = succeeding;
-            const auto plan = VFFT_EXPORT(plan_dft_1d)(n, in, out, -1, flags);
-            left = std::exchange(allocations, -1) + 1;
-            if (left) { EXPECT_TRUE(plan && succeeding > 3); }
-            std::fill(x.begin(), x.end(), Cpx{0, 0}), x[1] = {1, 0};
-            VFFT_EXPORT(execute)(plan);
-            for (int k = 0; plan && k < n; ++k) ASSERT_NEAR(y[k].re, std::cos(2 * M_PI * k / n), 20 * accuracy) << "after " << succeeding;
-            VFFT_EXPORT(destroy_plan)(plan);
+    const Dimension columns_to_rows[] = {{6, 41, 1}, {41, 1, 6}};
+    std::vector<Problem> problems = {complex_1d(41 * 6), complex_1d(1).shape(columns_to_rows, 2),
+        complex_1d(100).shape({100, 1, 5}).batch({5, 100, 1}), complex_1d(105).as(Kind::r2c, -1).batch({5, 106, 53}),
+        complex_1d(101).as(Kind::c2r, 1).shape({101, 5, 5}).batch({5, 1, 1}), between_reals(R2rKind::dht, 101),
+        between_reals(R2rKind::redft11, 29).batch({5, 29, 29})};
+    if (has_scaled_codelets) problems.push_back(complex_1d(60).as(Kind::scaled_r2c, -1).batch({5, 60, 31}));
+    std::vector<Cpx> x(600), y(x.size());
+    for (Problem problem : problems)
+        for (const unsigned flags : {0u, ARX_FFT_MEASURE}) {
+            bool enough;
+            const auto transform = [&](int allocations) {
+                succeeding = allocations;
+                FftPlan* const plan = plan_problem(problem.on(x.data(), y.data()), flags);
+                enough = std::exchange(succeeding, INT_MAX) >= 0;
+                std::ranges::transform(fft::some_values(x.size()), x.begin(), number);
+                std::ranges::fill(y, Cpx{0, 0});
+                const auto run = [&] { succeeding = 0, plan->run(x.data(), y.data()), succeeding = INT_MAX; };
+                if (plan) std::thread(run).join();  // which keeps no memory yet
+                fft_plan_destroy_node(plan);
+                return plan != nullptr;
+            };
+            const auto result = [&] {
+                const std::span wide(reinterpret_cast<const WideCpx*>(y.data()), y.size() / 2);
+                return is_scaled(problem.kind) ? values(wide) : values(y);
+            };
+            failing = flags ? 1 : INT_MAX;  // a single one, or all from there on
+            EXPECT_TRUE(transform(INT_MAX));
+            const fft::Values expected = result();
+            const int before = blocks;
+            int allocations = 0;
+            for (enough = false; !enough; ++allocations)
+                if (transform(allocations))
+                    EXPECT_LE(fft::error(result(), expected), 20 * accuracy)
+                        << "kind " << int(problem.kind) << ", n " << problem.last().n << ", after " << allocations;
+                else EXPECT_FALSE(enough);
+            EXPECT_TRUE(allocations > 3 && blocks == before);
         }
-        EXPECT_TRUE(blocks == before || flags == 0);  // the first execution keeps some
-    }
 }
 
 TEST(Scratch, IsALongPlansOwnUntilSomebodyElseTakesIt)
@@ -177,10 +212,14 @@ TEST(Scratch, IsALongPlansOwnUntilSomebodyElseTakesIt)
     FftPlan plan;
     ASSERT_TRUE(plan.create_work(1 << 20));
     const auto take_both = [&] {
-        const Scratch first(plan), second(plan);
-        const char *const own = first, *const other = second;
+        const Scratch first(plan);
+        const char* const own = first;
         EXPECT_EQ(own, plan.work);
-        EXPECT_TRUE(other && other != own);
+        for (int again = 0; again < 2; ++again) {
+            const Scratch second(plan);
+            const char* const other = second;
+            EXPECT_TRUE(other && other != own);
+        }
     };
     take_both();
     const int before = blocks;  // the thread may keep what it took
@@ -232,17 +271,18 @@ TEST(Threads, AreSetForAllPlansOrForThoseOfOneThread)
         VFFT_EXPORT(plan_with_nthreads)(given);
         EXPECT_EQ(fft_thread_count(), taken);
     }
-    VFFT_EXPORT(plan_with_nthreads_local)(2);
-    EXPECT_EQ(fft_thread_count(), 2u);
+    std::thread([] {
+        VFFT_EXPORT(plan_with_nthreads_local)(2);
+        EXPECT_EQ(fft_thread_count(), 2u);
+    }).join();
     EXPECT_EQ(seen_by_another(), 512u);
 }
 
-// Within a parallel region a team isn't kept for the next transform.
+// Within a parallel region, even one of a single thread, a team isn't kept for the next transform.
 TEST(Threads, AreNoMoreThanNeededWhereTheyAreMadeAnew)
 {
     std::atomic<int> team = 0;
-    omp_set_max_active_levels(2);
-#pragma omp parallel num_threads(2)
+#pragma omp parallel num_threads(1)
     on_threads(2, 5, [&](int) { team = omp_get_num_threads(); });
     EXPECT_EQ(team, 2);
 }
@@ -252,54 +292,87 @@ TEST(Solvers, GiveTheRightResultOnTheirOwn)
     struct Row {
         const char* solver;
         std::vector<int> lengths;
-        int stride, howmany, distance;
+        int stride = 1, howmany = 1;  // neighbours
     };
     const std::vector<int> chains = {22, 64, 74, 96, 210, 1000, 1024, 1024 * 5, 29 * 31, 31 * 37 * 2, 23 * 19 * 3};
-    const std::vector<int> sve_radices = {2, 3, 5, 8, 13, 16, 24, 37, 64};
+    const std::vector<int> all_radices(std::begin(radices), std::end(radices)), sve_radices = {2, 3, 5, 8, 13, 16, 24, 37, 64};
     const std::vector<int> primes = {41, 47 * 16, 43 * 31 * 24}, small_primes = {41, 43 * 2, 67, 83 * 31 * 8, 251},
                            any_factors = {41, 83, 166, 41 * 43, 83 * 31 * 8};
-    std::vector<Row> rows = {{"solve_problem_c2c_1d_direct_sve", sve_radices, 1, 1, 0},
-        {"solve_problem_c2c_1d_direct_scalar", {2, 3, 5, 8, 13, 16, 24}, 1, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 1, 1, 0},
-        {"solve_problem_c2c_1d_sve", chains, 3, 1, 0}, {"solve_problem_c2c_1d_sve", chains, 7, 7, 1},
-        {"solve_problem_c2c_1d_sve", chains, 9, 8, 1}, {"solve_problem_c2c_many_direct_parallel_sve", radices, 21, 19, 1},
-        {"solve_problem_c2c_1d_odd_sve", small_primes, 1, 1, 0}, {"solve_problem_c2c_1d_rader_sve", primes, 1, 1, 0},
-        {"solve_problem_c2c_1d_rader_sve", primes, 3, 1, 0}, {"solve_problem_c2c_1d_dit_sve", {16, 64, 1000, 16384}, 1, 1, 0},
-        {"solve_problem_c2c_1d_bluestein_sve", any_factors, 1, 1, 0}, {"solve_problem_c2c_1d_bluestein_sve", any_factors, 2, 1, 0}};
+    std::vector<Row> rows = {{"solve_problem_c2c_1d_direct_sve", sve_radices},
+        {"solve_problem_c2c_1d_direct_scalar", {2, 3, 5, 8, 13, 16, 24}}, {"solve_problem_c2c_1d_sve", chains},
+        {"solve_problem_c2c_1d_sve", chains, 3}, {"solve_problem_c2c_1d_sve", chains, 7, 7}, {"solve_problem_c2c_1d_sve", chains, 9, 8},
+        {"solve_problem_c2c_many_direct_parallel_sve", all_radices, 21, 19}, {"solve_problem_c2c_1d_odd_sve", small_primes},
+        {"solve_problem_c2c_1d_rader_sve", primes}, {"solve_problem_c2c_1d_rader_sve", primes, 3},
+        {"solve_problem_c2c_1d_dit_sve", {16, 64, 1000, 16384}}, {"solve_problem_c2c_1d_bluestein_sve", any_factors},
+        {"solve_problem_c2c_1d_bluestein_sve", any_factors, 2}};
     if (has_neon_codelets)
-        rows.insert(rows.end(),
-            {{"solve_problem_c2c_1d_direct_neon", radices, 1, 1, 0}, {"solve_problem_c2c_1d_direct_discrete_neon", radices, 2, 1, 0},
-                {"solve_problem_c2c_1d_neon", chains, 1, 1, 0}, {"solve_problem_c2c_1d_neon", chains, 5, 1, 0}});
+        rows.insert(
+            rows.end(), {{"solve_problem_c2c_1d_direct_neon", all_radices}, {"solve_problem_c2c_1d_direct_discrete_neon", all_radices, 2},
+                            {"solve_problem_c2c_1d_neon", chains}, {"solve_problem_c2c_1d_neon", chains, 5}});
     if (has_neon_batches)
         rows.insert(
-            rows.end(), {{"solve_problem_c2c_many_direct_parallel_neon", radices, 10, 7, 1}, {"solve_problem_c2c_1d_neon", chains, 2, 2, 1},
-                            {"solve_problem_c2c_1d_neon", chains, 5, 3, 1}, {"solve_problem_c2c_1d_neon", chains, 8, 8, 1}});
-    for (const Row& row : rows)
-        for (const int n : row.lengths)
-            for (const int sign : {-1, 1}) {
-                SCOPED_TRACE(testing::Message() << row.solver << " n " << n << " stride " << row.stride << " sign " << sign);
-                Problem problem = complex_1d(n, sign).shape({n, row.stride, row.stride});
-                if (row.howmany > 1) problem.batch({row.howmany, row.distance, row.distance});
-                problem.measure = std::strcmp(row.solver, "solve_problem_c2c_1d_dit_sve");  // the only one that wouldn't do more then
-                FftPlan plan(problem);
-                ASSERT_TRUE(plan_with(plan, row.solver));
-                const kit::Guarded<Cpx> in((n - 1) * row.stride + 1 + (row.howmany - 1) * row.distance), out(in.size());
-                const fft::Values x = fft::some_values(n * row.howmany);
-                for (int i = 0; i < n * row.howmany; ++i)
-                    in[i % n * row.stride + i / n * row.distance] = {Real(x[i].real()), Real(x[i].imag())};
-                plan.run(in.data(), out.data());
-                const kit::Guarded<Cpx> both = in;
-                plan.run(both.data(), both.data());
-                EXPECT_TRUE(both.same_bits(out)) << "in place";
-                for (int b = 0; b < row.howmany; ++b) {
-                    fft::Values result(n);
-                    for (int i = 0; i < n; ++i) {
-                        const Cpx y = out[i * row.stride + b * row.distance];
-                        result[i] = {double(y.re), double(y.im)};
-                    }
-                    const fft::Values expected = fft::dft(fft::Values(x.begin() + b * n, x.begin() + (b + 1) * n), sign);
-                    EXPECT_LE(fft::error(result, expected), accuracy * std::log2(n) * (fft_has_large_prime_factor(n) ? 10 : 1));
-                }
+            rows.end(), {{"solve_problem_c2c_many_direct_parallel_neon", all_radices, 10, 7}, {"solve_problem_c2c_1d_neon", chains, 2, 2},
+                            {"solve_problem_c2c_1d_neon", chains, 5, 3}, {"solve_problem_c2c_1d_neon", chains, 8, 8}});
+    std::map<int, fft::Values> spectra;  // backward, of the first member; each of the others is a little smaller than the one before
+    const auto check = [&](const Row& row, int n, int sign, int out_stride) {
+        SCOPED_TRACE(testing::Message() << row.solver << " n " << n << " strides " << row.stride << ", " << out_stride << " sign " << sign);
+        Problem problem = complex_1d(n, sign).shape({n, row.stride, out_stride});
+        problem.batch({row.howmany, 1, 1});
+        problem.measure = std::strcmp(row.solver, "solve_problem_c2c_1d_dit_sve");  // the only one that wouldn't do more then
+        FftPlan plan(problem);
+        ASSERT_TRUE(plan_with(plan, row.solver));
+
+        const auto size = [](int member) { return 1 - member / 32.0; };  // times x, a number that halves can hold
+        const auto room = [&](int stride) { return (n - 1) * stride + row.howmany; };
+        const kit::Guarded<Cpx> in(room(row.stride)), out(room(out_stride));
+        const fft::Values x = fft::some_values(n);
+        for (int b = 0; b < row.howmany; ++b)
+            for (int i = 0; i < n; ++i) in[i * row.stride + b] = number(size(b) * x[i]);
+        fft::run_beside_another(plan, in.data(), out.data());
+        if (out_stride == row.stride) {
+            const kit::Guarded<Cpx> both = in;
+            plan.run(both.data(), both.data());
+            EXPECT_TRUE(both.same_bits(out)) << "in place";
+        }
+
+        fft::Values &spectrum = spectra[n], result(n);
+        if (spectrum.empty()) spectrum = fft::dft(x, 1);
+        for (int b = 0; b < row.howmany; ++b) {
+            for (int i = 0; i < n; ++i) {
+                const Cpx y = out[i * out_stride + b];
+                result[sign > 0 ? i : (n - i) % n] = fft::Value(y.re, y.im) / size(b);
             }
+            EXPECT_LE(fft::error(result, spectrum), accuracy * std::log2(n) * (fft_has_large_prime_factor(n) ? 10 : 1));
+        }
+    };
+    kit::on_smallest_stack([&] {
+        for (const Row& row : rows)
+            for (const int n : row.lengths)
+                for (const int sign : {-1, 1}) {
+                    check(row, n, sign, row.stride);
+                    if (row.stride > 1) check(row, n, sign, row.stride + 1);
+                }
+    });
+}
+
+// Conversions inside the stages give the same bits as those before and after an ordinary transform.
+TEST(Solvers, OfScaledTransformsAgree)
+{
+    if (!has_scaled_codelets) return;
+    const char *const chain = "solve_problem_c2c_1d_scaled", *const conversions = "solve_problem_scaled";
+    for (const auto& [n, howmany] : {std::pair{16, 1}, {60, 1}, {64, 1}, {4096, 1}, {41, 1}, {16, 40}, {64, 40}, {1000, 30}}) {
+        const i64 is = howmany == 1 ? 1 : howmany + 1, os = howmany;
+        std::vector<Cpx> x(n * is);
+        std::ranges::transform(fft::some_values(x.size()), x.begin(), number);
+        const Problem problem = complex_1d(n, 1).as(Kind::scaled_c2c, 1).shape({n, is, os}).batch({howmany, 1, 1}).on(x.data(), nullptr);
+        FftPlan planned(problem), other(problem);
+        ASSERT_TRUE(fft_planner_plan(planned) && plan_with(other, conversions));
+        EXPECT_STREQ(planned.solver, n == 41 ? conversions : chain);
+        std::vector<float> y(2 * n * os), expected(y);
+        planned.run(x.data(), y.data());
+        other.run(x.data(), expected.data());
+        EXPECT_EQ(y, expected) << n << ", howmany " << howmany;
+    }
 }
 
 TEST(Solvers, RefuseLengthsWithoutAScalarCodelet)
@@ -327,7 +400,7 @@ TEST(Solvers, TransformEveryMemberOfABatchAlike)
         const kit::Guarded<Cpx> in(from.place(n - 1, howmany - 1) + 1, {gap, gap}), out(to.place(n - 1, howmany - 1) + 1, {gap, gap});
         const fft::Values x = fft::some_values(n);
         for (int b = 0; b < howmany; ++b)
-            for (int k = 0; k < n; ++k) in[from.place(k, b)] = {Real(std::ldexp(x[k].real(), b)), Real(std::ldexp(x[k].imag(), b))};
+            for (int k = 0; k < n; ++k) in[from.place(k, b)] = number(std::ldexp(1, b) * x[k]);
         plan.run(in.data(), out.data());
         fft::Values first(n);
         kit::Guarded<Cpx> expected(out.size(), {gap, gap});
@@ -375,9 +448,7 @@ TEST(Convolutions, AreAsAccurateAsOtherTransforms)
         std::vector<Cpx> in(n), out(n);
         in[1].re = 1;
         plan.run(in.data(), out.data());
-        fft::Values result;
-        for (const Cpx y : out) result.emplace_back(y.re, y.im);
-        EXPECT_LE(fft::error(result, fft::roots(n, 1)), 2.5 * by_precision(0x1p-53, 0x1p-24, 0x1p-11) * std::sqrt(std::log2(n))) << n;
+        EXPECT_LE(fft::error(values(out), fft::roots(n, 1)), 2.5 * by_precision(0x1p-53, 0x1p-24, 0x1p-11) * std::sqrt(std::log2(n))) << n;
     }
 }
 
@@ -415,8 +486,7 @@ TEST(Planner, TransformsColumnsAlikeWhereverTheyLie)
     constexpr i64 n = 512, howmany = 37, dense = howmany, far = 1024;
     const Cpx gap = {Real(std::nanf("")), 0};
     kit::Guarded<Cpx> x(n * howmany), expected(n * howmany);
-    const fft::Values values = fft::some_values(n * howmany);
-    for (i64 i = 0; i < n * howmany; ++i) x[i] = {Real(values[i].real()), Real(values[i].imag())};
+    std::ranges::transform(fft::some_values(n * howmany), x.begin(), number);
     const auto spread = [&](const kit::Guarded<Cpx>& columns, i64 stride) {
         kit::Guarded<Cpx> array((n - 1) * stride + howmany, gap);
         copy_2d(columns.data(), array.data(), n, howmany, howmany, stride);
@@ -454,11 +524,7 @@ TEST(Planner, TakesTheFirstSolverThatAccepts)
         const i64 distance = 2 * n * stride;
         return complex_1d(n).as(Kind::r2c, -1).shape({n, stride, stride}).batch({howmany, distance, distance}).on(nullptr, &output);
     };
-    const auto cosines = [](i64 n, i64 howmany) {
-        Problem problem = complex_1d(n).as(Kind::r2r, -1).batch({howmany, n, n});
-        problem.kinds[0] = R2rKind::redft10;
-        return problem;
-    };
+    const auto cosines = [](i64 n, i64 howmany) { return between_reals(R2rKind::redft10, n).batch({howmany, n, n}); };
     const Row rows[] = {
         {complex_1d(12), neon ? "solve_problem_c2c_1d_direct_neon" : "solve_problem_c2c_1d_direct_sve",
             neon ? "execute_c2c_1d_direct_neon" : "execute_c2c_1d_direct_sve"},

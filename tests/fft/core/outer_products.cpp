@@ -126,7 +126,7 @@ TEST_F(OuterProducts, BeginTransforms)
                 for (int i = 0; i < n; ++i) result[i] = {y[i].re, y[i].im};
                 return fft::error(result, expected);
             };
-            plan.run(in.data(), out.data());
+            fft::run_beside_another(plan, in.data(), out.data());
             EXPECT_LE(error(out), fft::Single::accuracy * std::log2(n));
             if (n == 2048) {  // by a thread with other vectors
                 ASSERT_TRUE(set_vectors(32));
