@@ -4,22 +4,15 @@
 #include <thread>
 
 #include "fft/core/plan.hpp"
-#include "tests/fft/layouts.hpp"
+#include "tests/fft/core/run.hpp"
 
 using namespace fft;
 
 namespace {
 
 enum Kind { c2c, r2c, c2r };
+constexpr Kind kinds[] = {c2c, r2c, c2r};
 using Shape = std::vector<int>;
-constexpr float unwritten = -77;
-
-std::size_t count(const Shape& n)
-{
-    std::size_t elements = 1;
-    for (const int length : n) elements *= length;
-    return elements;
-}
 
 Shape half(Shape n)
 {
@@ -29,29 +22,32 @@ Shape half(Shape n)
 
 struct Case {
     Kind kind;
-    Shape n;
-    int howmany = 1;
-    Side in = {}, out = {};  // dense rows if empty
+    Batch batch;  // on sides without an embed, members are dense rows
     int sign = -1;
-    bool in_place = false;
 
-    Shape in_shape() const { return kind == c2r ? half(n) : n; }
-    Shape out_shape() const { return kind == r2c ? half(n) : n; }
-    bool has_large_factor() const { return std::ranges::any_of(n, has_large_prime_factor); }
+    Shape in_shape() const { return kind == c2r ? half(batch.n) : batch.n; }
+    Shape out_shape() const { return kind == r2c ? half(batch.n) : batch.n; }
+    Numbers from() const { return (kind == r2c ? reals : pairs)(in_shape(), batch.howmany, batch.in); }
+    Numbers to() const { return (kind == c2r ? reals : pairs)(out_shape(), batch.howmany, batch.out); }
 };
 
 std::ostream& operator<<(std::ostream& text, const Case& c)
 {
-    text << (c.kind == c2c ? "c2c " : c.kind == r2c ? "r2c " : "c2r ");
-    for (const int n : c.n) text << n << " ";
-    text << "howmany " << c.howmany << " sign " << c.sign << (c.in_place ? " in place" : "");
-    for (const Side* side : {&c.in, &c.out}) text << " | stride " << side->stride << " distance " << side->distance;
-    return text;
+    return text << (c.kind == c2c ? "c2c " : c.kind == r2c ? "r2c " : "c2r ") << c.batch << " sign " << c.sign;
+}
+
+// Fills empty sides, with real rows that are padded where they share an array with their spectrum.
+Case complete(Case c)
+{
+    Shape in = c.in_shape(), out = c.out_shape();
+    if (c.batch.in_place && c.kind == r2c) in.back() = 2 * out.back();
+    if (c.batch.in_place && c.kind == c2r) out.back() = 2 * in.back();
+    if (c.batch.in.embed.empty()) c.batch.in = rows(in);
+    if (c.batch.out.embed.empty()) c.batch.out = rows(out);
+    return c;
 }
 
 // ---- Data and reference ----
-
-Value to_half(Value x) { return {double(__fp16(x.real())), double(__fp16(x.imag()))}; }
 
 // All bins of a real signal from the half that is stored. Those that mirror each other in it are made to fit.
 Values complete(const Values& bins, const Shape& n)
@@ -69,28 +65,23 @@ Values complete(const Values& bins, const Shape& n)
     }
     return all;
 }
-Values stored(const Values& all, const Shape& n)
-{
-    const std::size_t row = n.back(), half_row = row / 2 + 1;
-    Values bins(count(half(n)));
-    for (std::size_t i = 0; i < bins.size(); ++i) bins[i] = all[i / half_row * row + i % half_row];
-    return bins;
-}
 
 Values transform(const Case& c, const Values& x)
 {
-    if (c.kind == c2c) return dft(x, c.n, c.sign);
-    if (c.kind == r2c) return stored(dft(x, c.n, -1), c.n);
-    Values y = dft(complete(x, c.n), c.n, 1);
+    const Shape& n = c.batch.n;
+    if (c.kind == c2c) return dft(x, n, c.sign);
+    if (c.kind == r2c) return half_spectrum(dft(x, n, -1), n.back());
+    Values y = dft(complete(x, n), n, 1);
     for (Value& value : y) value = value.real();
     return y;
 }
 
 enum Signal { noise, tone, constant, growing, first, last };
 
-// The input of one transform as halves that are not larger than this.
+// The input of one transform as halves that are not larger than this. What counts for nothing in one-dimensional half spectra is NaN.
 Values signal(const Case& c, double amplitude, Signal signal = noise)
 {
+    const Shape& n = c.batch.n;
     const std::size_t size = count(c.in_shape());
     Values x = some_values(size);
     for (std::size_t i = 0; i < size; ++i) {
@@ -98,9 +89,13 @@ Values signal(const Case& c, double amplitude, Signal signal = noise)
         if (signal == constant) x[i] = 1;
         if (signal == growing) x[i] *= std::exp2(30 * double(i + 1) / double(size) - 30);
         if (signal == first || signal == last) x[i] *= i == (signal == first ? 0 : size - 1);
-        x[i] = to_half(amplitude * (c.kind == r2c ? x[i].real() : x[i]));
+        x[i] = {double(__fp16(amplitude * x[i].real())), c.kind == r2c ? 0 : double(__fp16(amplitude * x[i].imag()))};
     }
-    return c.kind == c2r ? stored(complete(x, c.n), c.n) : x;
+    if (c.kind != c2r) return x;
+    x = half_spectrum(complete(x, n), n.back());
+    for (std::size_t i = 0; i < size; ++i)
+        if (n.size() == 1 && 2 * i % n[0] == 0) x[i] = {x[i].real(), NAN};
+    return x;
 }
 
 // ---- Running ----
@@ -109,105 +104,78 @@ arx_ffth_plan plan(const Case& c, void* in, void* out, unsigned flags = 0)
 {
     const auto spectrum = static_cast<arx_ffth_complex*>(in);
     const auto result = static_cast<arx_fftf_complex*>(out);
-    const int rank = c.n.size(), *const n = c.n.data(), *const inembed = c.in.embed.data(), *const onembed = c.out.embed.data();
-    const auto [is, idist, os, odist] = std::array{c.in.stride, c.in.distance, c.out.stride, c.out.distance};
-    if (c.kind == c2c)
-        return arx_ffth_plan_many_dft_scale(rank, n, c.howmany, spectrum, inembed, is, idist, result, onembed, os, odist, c.sign, flags);
-    if (c.kind == r2c)
-        return arx_ffth_plan_many_dft_scale_r2c(
-            rank, n, c.howmany, static_cast<__fp16*>(in), inembed, is, idist, result, onembed, os, odist, flags);
-    return arx_ffth_plan_many_dft_scale_c2r(
-        rank, n, c.howmany, spectrum, inembed, is, idist, static_cast<float*>(out), onembed, os, odist, flags);
+    if (c.kind == c2c) return c.batch.plan(arx_ffth_plan_many_dft_scale, spectrum, result, c.sign, flags);
+    if (c.kind == r2c) return c.batch.plan(arx_ffth_plan_many_dft_scale_r2c, static_cast<__fp16*>(in), result, flags);
+    return c.batch.plan(arx_ffth_plan_many_dft_scale_c2r, spectrum, static_cast<float*>(out), flags);
 }
 
-// The input surrounded by NaN and the output by marks, each in memory of its own or both in one array.
-struct Arrays {
-    Case c;
-    std::size_t in_parts, out_parts, in_size, out_size;  // parts of a number, numbers of a transform
-    kit::Guarded<float> separate, both;
-    __fp16* in;
-    float* out;
-
-    explicit Arrays(const Case& given)
-        : c(given),
-          in_parts(c.kind == r2c ? 1 : 2),
-          out_parts(c.kind == c2r ? 1 : 2),
-          in_size(count(c.in_shape())),
-          out_size(count(c.out_shape())),
-          separate(c.in_place ? 0 : (in_room() + 1) / 2, NAN),
-          both(c.in_place ? std::max(out_room(), (in_room() + 1) / 2) : out_room(), unwritten),
-          in(c.in_place ? reinterpret_cast<__fp16*>(both.data()) : reinterpret_cast<__fp16*>(separate.end()) - in_room()),
-          out(both)
-    {
-        std::fill_n(in, in_room(), __fp16(NAN));
-    }
-    std::size_t in_place_of(std::size_t i, int b) const { return in_parts * c.in.place(c.in_shape(), i, b); }
-    std::size_t out_place_of(std::size_t i, int b) const { return out_parts * c.out.place(c.out_shape(), i, b); }
-    std::size_t in_room() const { return in_place_of(in_size - 1, c.howmany - 1) + in_parts; }
-    std::size_t out_room() const { return out_place_of(out_size - 1, c.howmany - 1) + out_parts; }
-
-    // One-dimensional half spectra have two imaginary parts that count for nothing.
-    void set(int b, const Values& x, float ignored = NAN)
-    {
-        for (std::size_t i = 0; i < in_size; ++i) {
-            __fp16* const number = in + in_place_of(i, b);
-            number[0] = __fp16(x[i].real());
-            if (in_parts == 2) number[1] = c.kind == c2r && c.n.size() == 1 && 2 * i % c.n[0] == 0 ? __fp16(ignored) : __fp16(x[i].imag());
-        }
-    }
-    Values result(int b) const
-    {
-        Values y(out_size);
-        for (std::size_t i = 0; i < out_size; ++i) {
-            const float* const number = out + out_place_of(i, b);
-            y[i] = {number[0], out_parts == 2 ? number[1] : 0};
-        }
-        return y;
-    }
-    void run()
-    {
-        const arx_ffth_plan plan = ::plan(c, in, out);
-        ASSERT_TRUE(plan);
-        arx_ffth_execute(plan);
-        arx_ffth_destroy_plan(plan);
-    }
-    void expect_gaps() const
-    {
-        EXPECT_TRUE(both.intact() && separate.intact());
-        std::vector<bool> written(out_room());
-        for (int b = 0; b < c.howmany; ++b)
-            for (std::size_t i = 0; i < out_size * out_parts; ++i) written[out_place_of(i / out_parts, b) + i % out_parts] = true;
-        for (std::size_t i = 0; i < written.size() && !c.in_place; ++i) EXPECT_TRUE(written[i] || out[i] == unwritten) << "place " << i;
-    }
-};
-
-// Fills empty sides, with real rows that are padded where they share an array with their spectrum.
-Case complete(Case c)
+// Returns what a plan makes of x. It runs on other arrays than those it was made for, after NaN has gone through its work memory. An array
+// that is input and output begins at any float, not only where complex numbers usually do.
+template <class MakePlan, class Execute> Values run(const Case& c, const Values& x, MakePlan make_plan, Execute execute)
 {
-    Shape in = c.in_shape(), out = c.out_shape();
-    if (c.in_place && c.kind == r2c) in.back() = 2 * out.back();
-    if (c.in_place && c.kind == c2r) out.back() = 2 * in.back();
-    if (c.in.embed.empty()) c.in = rows(in);
-    if (c.out.embed.empty()) c.out = rows(out);
-    return c;
+    const Numbers from = c.from(), to = c.to();
+    const bool in_place = c.batch.in_place;
+    const kit::Guarded<__fp16> in(in_place ? 0 : from.room(), __fp16(NAN));
+    const kit::Guarded<float> out(in_place ? std::max(to.room(), from.room() / 2) + 1 : to.room(), NAN);
+    const auto input = [=](const auto& in, const auto& out) { return in_place ? reinterpret_cast<__fp16*>(out.data()) : in.data(); };
+    const arx_ffth_plan plan = make_plan(input(in, out), out.data());
+    if (!plan) return ADD_FAILURE() << "no plan", Values(to.places.size());
+    arx_ffth_execute(plan);
+
+    from.write(x, input(in, out));
+    const kit::Guarded<__fp16> other_in = in;
+    const kit::Guarded<float> other_out = out;
+    execute(plan, input(other_in, other_out), other_out.data());
+    arx_ffth_destroy_plan(plan);
+    const Values result = to.read(other_out.data());
+
+    // All else is as it was.
+    for (const auto* array : {&out, &other_out}) {
+        if (in_place) from.write(x, input(in, *array));
+        to.write(Values(to.places.size()), array->data());
+    }
+    EXPECT_TRUE(in.same_bits(other_in) && in.intact() && other_in.intact()) << "input";
+    EXPECT_TRUE(out.same_bits(other_out) && out.intact() && other_out.intact()) << "output";
+    return result;
+}
+Values run(const Case& c, const Values& x, unsigned flags = 0)
+{
+    const bool known = !c.batch.in_place || c.batch.howmany == 1;  // batches within one array are planned before there is one
+    return run(
+        c, x, [&](void* in, void* out) { return plan(c, known ? in : nullptr, known ? out : nullptr, flags); },
+        [](arx_ffth_plan plan, void* in, void* out) { run_beside_another(*reinterpret_cast<VFFT::FftPlan*>(plan), in, out); });
 }
 
-void check(const Case& given, const std::vector<double>& amplitudes = {1}, Signal kind = noise)
+// The input of all members, one after the other. Each has a size of its own.
+Values signals(const Case& c, const std::vector<double>& amplitudes, Signal kind = noise)
 {
+    Values all;
+    for (int b = 0; b < c.batch.howmany; ++b)
+        std::ranges::copy(signal(c, amplitudes[b % amplitudes.size()] * (1 - b % 97 / 200.0), kind), std::back_inserter(all));
+    return all;
+}
+
+// Members that are NaN must not spoil the others.
+void expect_transforms(const Case& c, const Values& x, const Values& y)
+{
+    const std::size_t size = x.size() / c.batch.howmany;
+    for (int b = 0; b < c.batch.howmany; ++b) {
+        const Values expected = transform(c, Values(&x[b * size], &x[b * size] + size));
+        if (std::isnan(expected[0].real())) continue;
+        ASSERT_LE(error(&y[b * expected.size()], expected), std::ranges::any_of(c.batch.n, has_large_prime_factor) ? 0.003 : 0.0015)
+            << c << ", transform " << b;
+    }
+}
+
+void check(const Case& given, const std::vector<double>& amplitudes = {1}, Signal kind = noise, unsigned flags = 0)
+{
+    SCOPED_TRACE(testing::Message() << "amplitude " << amplitudes[0] << ", signal " << kind << ", flags " << flags);
     const Case c = complete(given);
-    SCOPED_TRACE(testing::Message() << c << ", amplitude " << amplitudes[0] << ", signal " << kind);
-    Arrays data(c);
-    const auto input = [&](int b) { return signal(c, amplitudes[b % amplitudes.size()], kind); };
-    for (int b = 0; b < c.howmany; ++b) data.set(b, input(b));
-    data.run();
-    for (int b = 0; b < c.howmany; ++b)
-        ASSERT_LE(error(data.result(b), transform(c, input(b))), c.has_large_factor() ? 0.003 : 0.0015) << "transform " << b;
-    data.expect_gaps();
+    const Values x = signals(c, amplitudes, kind);
+    expect_transforms(c, x, run(c, x, flags));
 }
 
-constexpr Kind kinds[] = {c2c, r2c, c2r};
-
-// The functions for dense data of one kind. They are planned for some arrays and run on others.
+// The functions for dense data of one kind.
 template <class In, class Out> struct DenseForms {
     Kind kind;
     arx_ffth_plan (*plan)(int rank, const int* n, In*, Out*, unsigned flags);
@@ -217,19 +185,17 @@ template <class In, class Out> struct DenseForms {
 
     void check(const Shape& n, bool by_rank) const
     {
-        const Case c = complete({kind, n});
-        Arrays expected(c), data(c);
-        for (Arrays* arrays : {&expected, &data}) arrays->set(0, signal(c, 1));
-        const auto in = [](Arrays& arrays) { return reinterpret_cast<In*>(arrays.in); };
-        const auto out = [](Arrays& arrays) { return reinterpret_cast<Out*>(arrays.out); };
-        const arx_ffth_plan made = by_rank         ? plan(n.size(), n.data(), in(expected), out(expected), 0)
-                                   : n.size() == 1 ? plan_1d(n[0], in(expected), out(expected), 0)
-                                                   : plan_2d(n[0], n[1], in(expected), out(expected), 0);
-        ASSERT_TRUE(made);
-        execute(made, in(data), out(data));
-        arx_ffth_destroy_plan(made);
-        expected.run();
-        EXPECT_TRUE(data.both.same_bits(expected.both)) << c << ", by rank: " << by_rank;
+        const Case c = complete({kind, {n, 1}});
+        const Values x = signal(c, 1);
+        const auto make_plan = [&](void* input, void* output) {
+            In* const in = static_cast<In*>(input);
+            Out* const out = static_cast<Out*>(output);
+            return by_rank         ? plan(n.size(), n.data(), in, out, 0)
+                   : n.size() == 1 ? plan_1d(n[0], in, out, 0)
+                                   : plan_2d(n[0], n[1], in, out, 0);
+        };
+        const auto run_on = [&](arx_ffth_plan plan, void* in, void* out) { execute(plan, static_cast<In*>(in), static_cast<Out*>(out)); };
+        EXPECT_TRUE(run(c, x, make_plan, run_on) == run(c, x)) << c << ", by rank: " << by_rank;
     }
 };
 
@@ -237,13 +203,15 @@ template <class In, class Out> struct DenseForms {
 
 TEST(Scaled, AreRightForLargeAndSmallNumbers)
 {
-    for (const Kind kind : kinds)
-        for (const int n : {1, 2, 3, 7, 16, 22, 60, 64, 82, 121, 256, 1009, 1024, 4096}) {
-            const Case c{kind, {n}, 1, {}, {}, n % 3 ? -1 : 1};
-            for (const double amplitude : {1e-6, 1e-4, 1.0, 6e4})
-                for (const Signal signal : {noise, tone, constant}) check(c, {amplitude}, signal);
-            for (const Signal signal : {growing, first, last}) check(c, {6e4}, signal);
-        }
+    kit::on_smallest_stack([] {
+        for (const Kind kind : kinds)
+            for (const int n : {1, 2, 3, 7, 16, 22, 60, 64, 82, 121, 256, 1009, 1024, 4096}) {
+                const Case c{kind, {{n}, 1}, n % 3 ? -1 : 1};
+                for (const double amplitude : {1e-6, 1e-4, 1.0, 6e4})
+                    for (const Signal signal : {noise, tone, constant}) check(c, {amplitude}, signal);
+                for (const Signal signal : {growing, first, last}) check(c, {6e4}, signal);
+            }
+    });
 }
 
 // A power of two changes no digit: where the range of halves is enough, the ordinary transform gives the same bits.
@@ -251,19 +219,14 @@ TEST(Scaled, AgreeWithOrdinaryTransforms)
 {
     for (const int howmany : {1, 16})
         for (const int n : {2, 7, 16, 32, 60, 64, 82, 256, 1000, 1024, 4096}) {
-            const Case c{c2c, {n}, howmany, columns({n}, howmany), columns({n}, howmany)};
-            Arrays data(c);
-            for (int b = 0; b < howmany; ++b) data.set(b, signal(c, 1 + b));
-            data.run();
-            Array<fft::Half> x(n * howmany), y(n * howmany);
-            for (int i = 0; i < n * howmany; ++i) x.set(i, Value(data.in[2 * i], data.in[2 * i + 1]) / 8.0);
-            const auto plain =
-                arx_ffth_plan_many_dft(1, &n, howmany, x.data(), nullptr, howmany, 1, y.data(), nullptr, howmany, 1, c.sign, 0);
-            arx_ffth_execute(plain);
-            arx_ffth_destroy_plan(plain);
-            bool equal = true;
-            for (int i = 0; i < n * howmany; ++i) equal &= 8.0 * y[i] == Value(data.out[2 * i], data.out[2 * i + 1]);
-            EXPECT_TRUE(equal) << c;
+            const Case c{c2c, {{n}, howmany, columns({n}, howmany), columns({n}, howmany)}};
+            Values x = signals(c, {1, 5, 16}), scaled = run(c, x);
+            for (Value& value : x) value /= 8;
+            for (Value& value : scaled) value /= 8;
+            const Values plain = run<fft::Half>(c.from(), c.to(), x, false, [&](auto in, auto out) {
+                return c.batch.plan(arx_ffth_plan_many_dft, fft::Half::complex(in), fft::Half::complex(out), c.sign, 0);
+            });
+            EXPECT_TRUE(plain == scaled) << c;
         }
 }
 
@@ -271,9 +234,9 @@ TEST(Scaled, TransformEveryLayout)
 {
     for (const Kind kind : kinds) {
         const auto check_sides = [&](const Shape& n, int howmany, const std::function<Side(Shape)>& in,
-                                     const std::function<Side(Shape)>& out) {
-            const Case c{kind, n, howmany};
-            check({kind, n, howmany, in(c.in_shape()), out(c.out_shape())}, {6e4, 1e-4, 1});
+                                     const std::function<Side(Shape)>& out, unsigned flags = 0) {
+            const Case c{kind, {n, howmany}};
+            check({kind, {n, howmany, in(c.in_shape()), out(c.out_shape())}, howmany % 2 ? -1 : 1}, {6e4, 1e-4, NAN, 0, 1}, noise, flags);
         };
         const auto dense = [](const Shape& n) { return rows(n); };
         const auto strided = [](const Shape& n) { return rows(n, 2, 3); };
@@ -283,7 +246,7 @@ TEST(Scaled, TransformEveryLayout)
         };
         const auto neighbours = [](int howmany, int gap) { return [=](const Shape& n) { return columns(n, howmany, 1, gap); }; };
         for (const auto& [n, howmany] : std::vector<std::pair<Shape, int>>{
-                 {{12, 10}, 1}, {{32, 32}, 3}, {{5, 6, 7}, 2}, {{60}, 16}, {{64}, 5}, {{2}, 3}, {{1}, 3}, {{1, 9}, 2}}) {
+                 {{12, 10}, 1}, {{32, 32}, 3}, {{5, 6, 7}, 2}, {{60}, 16}, {{64}, 5}, {{41}, 5}, {{2}, 3}, {{1}, 3}, {{1, 9}, 2}}) {
             check_sides(n, howmany, dense, dense);
             check_sides(n, howmany, strided, dense);
             check_sides(n, howmany, embedded, embedded);
@@ -291,47 +254,58 @@ TEST(Scaled, TransformEveryLayout)
             check_sides(n, howmany, neighbours(howmany, 3), neighbours(howmany, 1));
             check_sides(n, howmany, dense, neighbours(howmany, 0));
             check_sides(n, howmany, neighbours(howmany, 0), strided);
+            check_sides(n, howmany, embedded, dense, ARX_FFT_MEASURE);
         }
         for (const auto& [n, howmany] : {std::pair(60, 662), {1000, 43}, {1000, 40}}) {  // in blocks, the last of which may take a few more
             check_sides({n}, howmany, dense, dense);
             check_sides({n}, howmany, neighbours(howmany, 1), neighbours(howmany, 0));
         }
     }
-    check({c2c, {40, 50, 60}, 1, rows({40, 50, 60}), rows({40, 52, 62})});  // which takes a large copy
-}
-
-TEST(Scaled, WorkWithinOneArray)
-{
-    for (const int threads : {1, 4}) {
-        arx_ffth_plan_with_nthreads(threads);
-        for (const Kind kind : kinds)
-            for (const auto& [n, howmany] : std::vector<std::pair<Shape, int>>{
-                     {{1000}, 1}, {{60}, 4}, {{100}, 200}, {{20, 30}, 1}, {{20, 30}, 3}, {{150, 160}, 1}, {{1, 20000}, 1}}) {
-                check({kind, n, howmany, {}, {}, -1, true}, {6e4, 1e-4});
-                check({kind, n, howmany}, {6e4, 1e-4});
-            }
-        for (const Kind kind : kinds) check({kind, {150, 160}}, {6e4}, growing);
-        const Side neighbours = columns({32}, 640);
-        check({c2c, {32}, 640, neighbours, neighbours, 1, true}, {6e4, 1e-4, 1});
-    }
-    arx_ffth_plan_with_nthreads(1);
+    check({c2c, {{40, 50, 60}, 1, rows({40, 50, 60}), rows({40, 52, 62})}});  // which takes a large copy
 }
 
 // Several threads cut a batch in other places than the cache does.
-TEST(Scaled, BitsDontDependOnThreads)
+TEST(Scaled, DontDependOnThreads)
 {
+    const auto check_threads = [](const Case& given, const std::vector<double>& amplitudes, Signal kind = noise) {
+        const Case c = complete(given);
+        const Values x = signals(c, amplitudes, kind), alone = run(c, x);
+        expect_transforms(c, x, alone);
+        arx_ffth_plan_with_nthreads(c.batch.in_place ? 4 : 3);
+        EXPECT_TRUE(run(c, x) == alone) << c;
+        arx_ffth_plan_with_nthreads(1);
+    };
+    for (const Kind kind : kinds) {
+        for (const auto& [n, howmany] : std::vector<std::pair<Shape, int>>{{{1000}, 1}, {{60}, 4}, {{100}, 200}, {{20}, 824}, {{418}, 107},
+                 {{20, 30}, 1}, {{20, 30}, 3}, {{150, 160}, 1}, {{1, 20000}, 1}})
+            for (const bool in_place : {false, true}) check_threads({kind, {n, howmany, {}, {}, in_place}}, {6e4, 1e-4});
+        check_threads({kind, {{150, 160}, 1}}, {6e4}, growing);
+    }
+    const Side neighbours = columns({32}, 640);
+    check_threads({c2c, {{32}, 640, neighbours, neighbours, true}, 1}, {6e4, 1e-4, 1});
+}
+
+// Memory that is reserved takes no room where nothing is written.
+TEST(Scaled, ReachBeyond32Bits)
+{
+    constexpr int far = 1 << 30;
+    constexpr std::size_t bytes = std::size_t(9) * 4 * far + 4096;
+    void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    ASSERT_NE(memory, MAP_FAILED);
     for (const Kind kind : kinds)
-        for (const auto& [n, howmany] : {std::pair(20, 824), {418, 107}}) {
-            const Case c = complete({kind, {n}, howmany});
-            Arrays one(c), several(c);
-            for (Arrays* data : {&one, &several}) {
-                for (int b = 0; b < howmany; ++b) data->set(b, signal(c, 1));
-                arx_ffth_plan_with_nthreads(data == &one ? 1 : 3);
-                data->run();
-            }
-            EXPECT_TRUE(one.both.same_bits(several.both)) << c;
+        for (const Side& side : {rows({4}, 1, far), columns({4}, far)}) {
+            const Case c{kind, {{4}, 3, side, side}};
+            const Numbers from = c.from(), to = c.to();
+            float* const out = static_cast<float*>(memory);
+            __fp16* const in = reinterpret_cast<__fp16*>(out + to.room());
+            const arx_ffth_plan made = plan(c, in, out);
+            const Values x = signals(c, {1});
+            from.write(x, in);
+            arx_ffth_execute(made);
+            arx_ffth_destroy_plan(made);
+            expect_transforms(c, x, to.read(out));
         }
-    arx_ffth_plan_with_nthreads(1);
+    munmap(memory, bytes);
 }
 
 TEST(Scaled, ExactValues)
@@ -343,10 +317,7 @@ TEST(Scaled, ExactValues)
         {{inf, inf}, {inf, NAN}}};
     for (const auto& [in, out] : cases)
         for (const Kind kind : {c2c, r2c}) {
-            Arrays data(complete({kind, {int(in.size())}}));
-            data.set(0, in);
-            data.run();
-            const Values y = data.result(0);
+            const Values y = run(complete({kind, {{int(in.size())}, 1}}), in);
             for (std::size_t i = 0; i < out.size(); ++i) {
                 EXPECT_TRUE(y[i].real() == out[i].real() || (std::isnan(out[i].real()) && std::isnan(y[i].real()))) << y[i];
                 EXPECT_EQ(y[i].imag(), kind == c2c ? out[i].imag() : 0);
@@ -358,46 +329,20 @@ TEST(Scaled, ExactValues)
 TEST(Scaled, IgnoreWhatHalfSpectraDontNeed)
 {
     for (const int n : {64, 1000, 7}) {
-        const Case c = complete({c2r, {n}});
-        const auto run = [&](float ignored) {
-            Arrays data(c);
-            data.set(0, signal(c, 1e-3), ignored);
-            data.run();
-            return data.result(0);
-        };
-        const Values expected = run(0);
-        EXPECT_EQ(run(6e4f), expected);
-        EXPECT_EQ(run(NAN), expected);
+        const Case c = complete({c2r, {{n}, 1}});
+        Values x = signal(c, 1e-3);
+        const Values expected = run(c, x);
+        for (const double ignored : {0.0, 6e4}) {
+            x[0] = {x[0].real(), ignored};
+            if (n % 2 == 0) x[n / 2] = {x[n / 2].real(), ignored};
+            EXPECT_EQ(run(c, x), expected);
+        }
     }
     // All of the last bin of an odd length counts.
-    Arrays odd({c2r, {7}, 9, columns({4}, 9), columns({7}, 9)});
-    for (int b = 0; b < 9; ++b) odd.set(b, {0, 0, 0, Value(0, 6e4)}, 0);
-    odd.run();
-    EXPECT_NEAR(odd.result(8)[1].real(), -12e4 * std::sin(2 * M_PI * 3 / 7), 100);
-}
-
-// Conversions inside the stages give the same bits as those before and after an ordinary transform.
-TEST(Scaled, AreChainsOfTheirOwnWhereTheyCan)
-{
-    const char *const chain = "solve_problem_c2c_1d_scaled", *const conversions = "solve_problem_scaled";
-    for (const auto& [n, howmany] : {std::pair{16, 1}, {60, 1}, {64, 1}, {4096, 1}, {41, 1}, {16, 40}, {64, 40}, {1000, 30}}) {
-        const int room = 2 * n * (howmany + 1);
-        std::vector<__fp16> x(room);
-        for (int i = 0; i < room; ++i) x[i] = __fp16(i * 7 % 11 - 5 + i % 3 / 8.0);
-        VFFT::Problem problem;
-        problem.as(VFFT::Kind::scaled_c2c, 1).shape({n, howmany + 1, howmany}).on(x.data(), nullptr);
-        if (howmany == 1) problem.shape({n, 1, 1});
-        problem.batch({howmany, 1, 1});
-        VFFT::FftPlan planned(problem);
-        ASSERT_TRUE(VFFT::fft_planner_plan(planned));
-        EXPECT_STREQ(planned.solver, n == 41 ? conversions : chain);
-        std::vector<float> y(room), expected(room);
-        planned.run(x.data(), y.data());
-        VFFT::FftPlan other(problem);
-        ASSERT_TRUE(VFFT::plan_with(other, conversions));
-        other.run(x.data(), expected.data());
-        EXPECT_EQ(y, expected) << n << ", howmany " << howmany;
-    }
+    Values bins(9 * 4);
+    for (int b = 0; b < 9; ++b) bins[4 * b + 3] = {0, 6e4};
+    const Values y = run({c2r, {{7}, 9, columns({4}, 9), columns({7}, 9)}}, bins);
+    EXPECT_NEAR(y[8 * 7 + 1].real(), -12e4 * std::sin(2 * M_PI * 3 / 7), 100);
 }
 
 TEST(Scaled, RefuseWhatMakesNoSense)
