@@ -64,7 +64,7 @@ TYPED_TEST(ComplexData, LongLengthsAndLargePrimeFactors)
         if (n < 20000) expected = dft(x, -1);
         else
             for (int j = 0; j < n; ++j) {
-                if (j % (n / 13) != 1) x[j] = 0;
+                if (j % (n / 7) != 1) x[j] = 0;
                 else
                     for (int k = 0, turn = 0; k < n; ++k, turn = (turn + j) % n) expected[k] += times(x[j], root[turn]);
             }

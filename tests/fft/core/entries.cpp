@@ -98,33 +98,52 @@ ENTRY(free)
 }  // namespace entry
 using namespace entry;
 
-// Calls an entry for C and its twin with the same arguments, among them `in` and `out`. If it makes a plan, that is executed and destroyed.
-// Returns what is in `out` then.
+// Calls an entry for C and its twin with the same arguments, among them `in` and `out`. A plan is executed and destroyed; one that is
+// measured runs while it is made. Returns what is in `out` then.
 template <class F> class Comparison
 {
 public:
     static constexpr int middle = 64;
     typename F::Real in[2 * middle], out[2 * middle];
-    typename F::Complex *const x = reinterpret_cast<typename F::Complex*>(in), *const y = reinterpret_cast<typename F::Complex*>(out);
+    typename F::Complex *const x = F::complex(in), *const y = F::complex(out);
 
-    template <class Function, class... Arguments> std::vector<double> operator()(const Entry<Function>& entry, Arguments... arguments)
+    template <class... Parameters, class... Arguments>
+    std::vector<double> operator()(const Entry<typename F::Plan(Parameters...)>& entry, Arguments... arguments)
     {
-        std::vector<double> before, results[2];
-        for (const bool from_fortran : {false, true}) {
-            kit::Integers().fill(in), kit::Integers(2).fill(out);
-            before.assign(std::begin(out), std::end(out));
-            if constexpr (std::is_void_v<decltype(entry.call(from_fortran, arguments...))>) entry.call(from_fortran, arguments...);
-            else {
-                const auto plan = entry.call(from_fortran, arguments...);
+        return compare(entry.name, [&](bool from_fortran) {
+            const auto before = fill();
+            for (const unsigned flags : {ARX_FFT_MEASURE, 0u}) {
+                fill();
+                const auto plan = entry.call(from_fortran, arguments..., flags);
                 EXPECT_TRUE(plan) << entry.name;
-                execute<F>.call(from_fortran, plan);
+                EXPECT_EQ(result() == before, flags == 0) << entry.name;
+                if (flags == 0) execute<F>.call(from_fortran, plan);
                 destroy_plan<F>.call(from_fortran, plan);
             }
-            results[from_fortran].assign(std::begin(out), std::end(out));
-        }
-        EXPECT_EQ(results[0], results[1]) << entry.name;
-        EXPECT_NE(results[0], before) << entry.name;
-        return results[0];
+        });
+    }
+    template <class... Parameters, class... Arguments>
+    std::vector<double> operator()(const Entry<void(Parameters...)>& entry, Arguments... arguments)
+    {
+        return compare(entry.name, [&](bool from_fortran) { fill(), entry.call(from_fortran, arguments...); });
+    }
+
+private:
+    std::vector<double> result() const { return {std::begin(out), std::end(out)}; }
+    std::vector<double> fill()
+    {
+        kit::Integers().fill(in), kit::Integers(2).fill(out);
+        return result();
+    }
+    template <class Call> std::vector<double> compare(const char* name, Call call)
+    {
+        const auto before = fill();
+        call(false);
+        const auto from_c = result();
+        call(true);
+        EXPECT_EQ(result(), from_c) << name;
+        EXPECT_NE(from_c, before) << name;
+        return from_c;
     }
 };
 
@@ -149,35 +168,34 @@ TYPED_TEST(Entries, PlanTheSameTransforms)
         EXPECT_EQ(same(rank_3, 2, 3, 4, rest...), dense(general, 3, rest...));
         EXPECT_EQ(same(any_rank, 3, n, rest...), dense(general, 3, rest...));
     };
-    for (const int sign : {-1, 1}) plan_dense(plan_many_dft<F>, plan_dft<F>, plan_dft_1d<F>, plan_dft_2d<F>, plan_dft_3d<F>, x, y, sign, 0);
+    for (const int sign : {-1, 1}) plan_dense(plan_many_dft<F>, plan_dft<F>, plan_dft_1d<F>, plan_dft_2d<F>, plan_dft_3d<F>, x, y, sign);
     for (const auto reals : {in, out})  // from array to array and in place
-        plan_dense(plan_many_dft_r2c<F>, plan_dft_r2c<F>, plan_dft_r2c_1d<F>, plan_dft_r2c_2d<F>, plan_dft_r2c_3d<F>, reals, y, 0);
+        plan_dense(plan_many_dft_r2c<F>, plan_dft_r2c<F>, plan_dft_r2c_1d<F>, plan_dft_r2c_2d<F>, plan_dft_r2c_3d<F>, reals, y);
     for (const auto bins : {x, y})
-        plan_dense(plan_many_dft_c2r<F>, plan_dft_c2r<F>, plan_dft_c2r_1d<F>, plan_dft_c2r_2d<F>, plan_dft_c2r_3d<F>, bins, out, 0);
-    EXPECT_EQ(same(plan_r2r_1d<F>, 4, in, out, kinds[0], 0), dense(plan_many_r2r<F>, 1, in, out, kinds, 0));
-    EXPECT_EQ(same(plan_r2r_2d<F>, 3, 4, in, out, kinds[0], kinds[1], 0), dense(plan_many_r2r<F>, 2, in, out, kinds, 0));
-    EXPECT_EQ(same(plan_r2r_3d<F>, 2, 3, 4, in, out, kinds[0], kinds[1], kinds[2], 0), dense(plan_many_r2r<F>, 3, in, out, kinds, 0));
-    EXPECT_EQ(same(plan_r2r<F>, 3, n, in, out, kinds, 0), dense(plan_many_r2r<F>, 3, in, out, kinds, 0));
+        plan_dense(plan_many_dft_c2r<F>, plan_dft_c2r<F>, plan_dft_c2r_1d<F>, plan_dft_c2r_2d<F>, plan_dft_c2r_3d<F>, bins, out);
+    EXPECT_EQ(same(plan_r2r_1d<F>, 4, in, out, kinds[0]), dense(plan_many_r2r<F>, 1, in, out, kinds));
+    EXPECT_EQ(same(plan_r2r_2d<F>, 3, 4, in, out, kinds[0], kinds[1]), dense(plan_many_r2r<F>, 2, in, out, kinds));
+    EXPECT_EQ(same(plan_r2r_3d<F>, 2, 3, 4, in, out, kinds[0], kinds[1], kinds[2]), dense(plan_many_r2r<F>, 3, in, out, kinds));
+    EXPECT_EQ(same(plan_r2r<F>, 3, n, in, out, kinds), dense(plan_many_r2r<F>, 3, in, out, kinds));
 
     constexpr int middle = Comparison<F>::middle;
     const auto plan_shapes = [&](auto dimension, const auto& dft, const auto& r2c, const auto& c2r, const auto& r2r, const auto& split_dft,
                                  const auto& split_r2c, const auto& split_c2r) {
         const decltype(dimension) row = {4, 1, 1}, to_columns = {4, 1, 3}, loop = {3, 4, 1}, spectra = {3, 3, 1};
-        EXPECT_EQ(same(dft, 1, &row, 0, nullptr, x, y, -1, 0), dense(plan_many_dft<F>, 1, x, y, -1, 0));
-        EXPECT_EQ(same(r2c, 1, &row, 0, nullptr, in, y, 0), dense(plan_many_dft_r2c<F>, 1, in, y, 0));
-        EXPECT_EQ(same(c2r, 1, &row, 0, nullptr, x, out, 0), dense(plan_many_dft_c2r<F>, 1, x, out, 0));
-        EXPECT_EQ(same(r2r, 1, &row, 0, nullptr, in, out, kinds, 0), dense(plan_many_r2r<F>, 1, in, out, kinds, 0));
-        EXPECT_EQ(same(dft, 1, &to_columns, 1, &loop, x, y, -1, 0),
-            same(plan_many_dft<F>, 1, &four, 3, x, nullptr, 1, 4, y, nullptr, 3, 1, -1, 0));
+        EXPECT_EQ(same(dft, 1, &row, 0, nullptr, x, y, -1), dense(plan_many_dft<F>, 1, x, y, -1));
+        EXPECT_EQ(same(r2c, 1, &row, 0, nullptr, in, y), dense(plan_many_dft_r2c<F>, 1, in, y));
+        EXPECT_EQ(same(c2r, 1, &row, 0, nullptr, x, out), dense(plan_many_dft_c2r<F>, 1, x, out));
+        EXPECT_EQ(same(r2r, 1, &row, 0, nullptr, in, out, kinds), dense(plan_many_r2r<F>, 1, in, out, kinds));
         EXPECT_EQ(
-            same(r2c, 1, &to_columns, 1, &loop, in, y, 0), same(plan_many_dft_r2c<F>, 1, &four, 3, in, nullptr, 1, 4, y, nullptr, 3, 1, 0));
-        EXPECT_EQ(same(c2r, 1, &to_columns, 1, &spectra, x, out, 0),
-            same(plan_many_dft_c2r<F>, 1, &four, 3, x, nullptr, 1, 3, out, nullptr, 3, 1, 0));
-        EXPECT_EQ(same(r2r, 1, &to_columns, 1, &loop, in, out, kinds, 0),
-            same(plan_many_r2r<F>, 1, &four, 3, in, nullptr, 1, 4, out, nullptr, 3, 1, kinds, 0));
-        same(split_dft, 1, &to_columns, 1, &loop, in, in + middle, out, out + middle, 0);
-        same(split_r2c, 1, &to_columns, 1, &loop, in, out, out + middle, 0);
-        same(split_c2r, 1, &to_columns, 1, &spectra, in, in + middle, out, 0);
+            same(dft, 1, &to_columns, 1, &loop, x, y, -1), same(plan_many_dft<F>, 1, &four, 3, x, nullptr, 1, 4, y, nullptr, 3, 1, -1));
+        EXPECT_EQ(same(r2c, 1, &to_columns, 1, &loop, in, y), same(plan_many_dft_r2c<F>, 1, &four, 3, in, nullptr, 1, 4, y, nullptr, 3, 1));
+        EXPECT_EQ(
+            same(c2r, 1, &to_columns, 1, &spectra, x, out), same(plan_many_dft_c2r<F>, 1, &four, 3, x, nullptr, 1, 3, out, nullptr, 3, 1));
+        EXPECT_EQ(same(r2r, 1, &to_columns, 1, &loop, in, out, kinds),
+            same(plan_many_r2r<F>, 1, &four, 3, in, nullptr, 1, 4, out, nullptr, 3, 1, kinds));
+        same(split_dft, 1, &to_columns, 1, &loop, in, in + middle, out, out + middle);
+        same(split_r2c, 1, &to_columns, 1, &loop, in, out, out + middle);
+        same(split_c2r, 1, &to_columns, 1, &spectra, in, in + middle, out);
     };
     plan_shapes(arx_fft_dimension(), plan_guru_dft<F>, plan_guru_dft_r2c<F>, plan_guru_dft_c2r<F>, plan_guru_r2r<F>, plan_guru_split_dft<F>,
         plan_guru_split_dft_r2c<F>, plan_guru_split_dft_c2r<F>);

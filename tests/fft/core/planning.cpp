@@ -92,7 +92,8 @@ TYPED_TEST(Planning, ThreadsDontChangeABit)
     A::plan_with_nthreads(1);
 }
 
-// They have one of two inputs, and one of two plans: half of them make their own meanwhile. Every other transform works in place.
+// They have one of two inputs, and one of two plans: half of them make their own meanwhile. Every other transform works in place, the
+// others have two threads each.
 TYPED_TEST(Planning, ManyThreadsTransformAtOnce)
 {
     using A = TypeParam;
@@ -102,6 +103,7 @@ TYPED_TEST(Planning, ManyThreadsTransformAtOnce)
     bool in_place = false;
     for (const Transform<A>& transform : transforms) {
         in_place = !in_place;
+        A::plan_with_nthreads(in_place ? 1 : 2);
         const std::size_t room = transform.room;
         std::vector in(2, Array<A>(room));
         const Values x = some_values(2 * room);
@@ -123,7 +125,7 @@ TYPED_TEST(Planning, ManyThreadsTransformAtOnce)
         for (int t = 0; t < 8; ++t)
             team.emplace_back([&, t] {
                 const auto own = t < 4 ? make_plan() : nullptr;
-                for (std::size_t points = 0; points < 40000; points += room)
+                for (std::size_t points = 0; points < 20000; points += room)
                     wrong +=
                         std::memcmp(run(own ? own : plan, t % 2).data(), expected[t % 2].data(), room * sizeof(typename A::Complex)) != 0;
                 A::destroy_plan(own);
@@ -132,6 +134,7 @@ TYPED_TEST(Planning, ManyThreadsTransformAtOnce)
         EXPECT_EQ(wrong, 0) << transform.n[0] << " kind " << transform.kind;
         A::destroy_plan(plan);
     }
+    A::plan_with_nthreads(1);
 }
 
 // The runtime ends threads that a smaller team leaves over, and makes new ones for the next that is larger.

@@ -127,10 +127,11 @@ TYPED_TEST(Reals, ImagesGrow)
              {4, 6, 4, 6}, {3, 5, 7, 10}, {6, 8, 12, 16}, {1, 1, 3, 2}, {2, 2, 5, 7}, {7, 5, 9, 10}, {4, 4, 9, 4}, {3, 4, 64, 4}})
         for (const double shift : {0.0, 0.3}) {
             SCOPED_TRACE(testing::Message() << n0 << " x " << n1 << " to " << m0 << " x " << m1 << " shift " << shift);
+            const unsigned flags = shift ? ARX_FFT_MEASURE : 0;
             const Values x = some_reals(n0 * n1);
             const std::vector<int> small = {n0, n1}, large = {m0, m1};
             const Values result = run<A>(reals(small, 1, rows(small)), reals(large, 1, rows(large)), x, false,
-                [&](auto in, auto out) { return A::plan_upsampling_2d(n0, n1, m0, m1, in, out, 0, shift, -shift / 2); });
+                [&](auto in, auto out) { return A::plan_upsampling_2d(n0, n1, m0, m1, in, out, flags, shift, -shift / 2); });
 
             const Values spectrum = dft(x, small, -1);
             Values expected(m0 * m1);

@@ -34,6 +34,7 @@ struct Shape {
     bool split = false;  // real and imaginary parts have arrays of their own
     bool in_place = false, backward = false;
     bool known = true;  // whether it is planned for certain arrays
+    unsigned flags = 0;
 
     std::vector<int> n(bool half = false) const
     {
@@ -49,7 +50,7 @@ struct Shape {
 std::ostream& operator<<(std::ostream& text, const Shape& shape)
 {
     text << "kind " << shape.kind << " loops " << shape.loops << " split " << shape.split << " in place " << shape.in_place << " backward "
-         << shape.backward << " known " << shape.known;
+         << shape.backward << " known " << shape.known << " flags " << shape.flags;
     for (const auto& [n, is, os] : shape.axes) text << " | " << n << " " << is << " " << os;
     return text;
 }
@@ -101,7 +102,7 @@ template <class A> struct Transform {
         const auto [re_out, im_out] = parts(out, to);
         const auto with = [&](auto function, auto... options) {
             const auto loops = shape.axes.data(), dims = loops + shape.loops;
-            return function(shape.axes.size() - shape.loops, dims, shape.loops, loops, options..., 0);
+            return function(shape.axes.size() - shape.loops, dims, shape.loops, loops, options..., shape.flags);
         };
         if (shape.kind == between_reals) return with(A::plan_guru64_r2r, in, out, kinds);
         if (shape.kind == to_spectrum)
@@ -204,6 +205,7 @@ TYPED_TEST(Shapes, LieInAnyOrder)
             shape.split = shape.kind != between_reals && random.below(2);
             shape.backward = shape.kind == complex && random.below(2);
             shape.in_place = random.below(3) == 0, shape.known = random.below(3) > 0;
+            shape.flags = random.below(8) ? 0 : ARX_FFT_MEASURE;
 
             std::vector<int> order(shape.axes.size());  // of the strides
             std::iota(order.begin(), order.end(), 0);
