@@ -112,22 +112,25 @@ TYPED_TEST(Planning, ManyThreadsTransformAtOnce)
             const Array<A> from(room), to(room);
             return transform.plan(from, in_place ? from : to, 0);
         };
-        const auto run = [&](typename A::Plan plan, int k) {
-            const Array<A> result = in_place ? in[k] : Array<A>(room);
+        const auto run = [&](typename A::Plan plan, int k, Array<A>& result) {
+            if (in_place) result = in[k];
             A::execute_dft(plan, in_place ? result.data() : in[k].data(), result.data());
-            return result;
         };
-        const auto plan = make_plan();
+        typename A::Plan plan;
+        std::thread([&] { plan = make_plan(); }).join();  // it outlives its maker
         ASSERT_TRUE(plan);
-        const Array<A> expected[] = {run(plan, 0), run(plan, 1)};
+        std::vector expected(2, Array<A>(room));
+        for (const int k : {0, 1}) run(plan, k, expected[k]);
         std::atomic<int> wrong = 0;
         std::vector<std::thread> team;
         for (int t = 0; t < 8; ++t)
-            team.emplace_back([&, t] {
-                const auto own = t < 4 ? make_plan() : nullptr;
-                for (std::size_t points = 0; points < 20000; points += room)
-                    wrong +=
-                        std::memcmp(run(own ? own : plan, t % 2).data(), expected[t % 2].data(), room * sizeof(typename A::Complex)) != 0;
+            team.emplace_back([&, k = t % 2, plans = t < 4] {
+                const auto own = plans ? make_plan() : nullptr;
+                Array<A> result(room);
+                for (std::size_t points = 0; points < 50000; points += room) {
+                    run(own ? own : plan, k, result);
+                    wrong += std::memcmp(result.data(), expected[k].data(), room * sizeof(typename A::Complex)) != 0;
+                }
                 A::destroy_plan(own);
             });
         for (auto& thread : team) thread.join();
