@@ -76,7 +76,7 @@ Values transform(const Case& c, const Values& x)
     return y;
 }
 
-enum Signal { noise, tone, constant, growing, first, last };
+enum Signal { noise, tone, constant, growing, shrinking, first, last };
 
 // The input of one transform as halves that are not larger than this. What counts for nothing in one-dimensional half spectra is NaN.
 Values signal(const Case& c, double amplitude, Signal signal = noise)
@@ -88,6 +88,7 @@ Values signal(const Case& c, double amplitude, Signal signal = noise)
         if (signal == tone) x[i] = std::polar(1.0, 2 * M_PI * 3 * double(i) / double(size));
         if (signal == constant) x[i] = 1;
         if (signal == growing) x[i] *= std::exp2(30 * double(i + 1) / double(size) - 30);
+        if (signal == shrinking) x[i] *= std::exp2(-30 * double(i) / double(size));
         if (signal == first || signal == last) x[i] *= i == (signal == first ? 0 : size - 1);
         x[i] = {double(__fp16(amplitude * x[i].real())), c.kind == r2c ? 0 : double(__fp16(amplitude * x[i].imag()))};
     }
@@ -209,7 +210,7 @@ TEST(Scaled, AreRightForLargeAndSmallNumbers)
                 const Case c{kind, {{n}, 1}, n % 3 ? -1 : 1};
                 for (const double amplitude : {1e-6, 1e-4, 1.0, 6e4})
                     for (const Signal signal : {noise, tone, constant}) check(c, {amplitude}, signal);
-                for (const Signal signal : {growing, first, last}) check(c, {6e4}, signal);
+                for (const Signal signal : {growing, shrinking, first, last}) check(c, {6e4}, signal);
             }
     });
 }
@@ -279,7 +280,7 @@ TEST(Scaled, DontDependOnThreads)
         for (const auto& [n, howmany] : std::vector<std::pair<Shape, int>>{{{1000}, 1}, {{60}, 4}, {{100}, 200}, {{20}, 824}, {{418}, 107},
                  {{20, 30}, 1}, {{20, 30}, 3}, {{150, 160}, 1}, {{1, 20000}, 1}})
             for (const bool in_place : {false, true}) check_threads({kind, {n, howmany, {}, {}, in_place}}, {6e4, 1e-4});
-        check_threads({kind, {{150, 160}, 1}}, {6e4}, growing);
+        for (const Signal signal : {growing, shrinking}) check_threads({kind, {{150, 160}, 1}}, {6e4}, signal);
     }
     const Side neighbours = columns({32}, 640);
     check_threads({c2c, {{32}, 640, neighbours, neighbours, true}, 1}, {6e4, 1e-4, 1});
@@ -399,18 +400,22 @@ TEST(Scaled, TakeArraysAtExecution)
     arx_ffth_execute_dft_scale(nullptr, half, as_complex(two));
     EXPECT_EQ(expected, two);
 
-    const auto repeat = [&] {
-        std::vector<float> y(2 * n);
+    // Threads share it, each for numbers of another size.
+    const auto repeat = [&](float size) {
+        auto in = x;
+        auto out = expected, y = expected;
+        for (__fp16& number : in) number *= size;
+        for (float& number : out) number *= size;
         bool equal = true;
         for (int i = 0; i < 1000; ++i) {
             std::ranges::fill(y, 0.0f);
-            arx_ffth_execute_dft_scale(plan, half, as_complex(y));
-            equal &= y == expected;
+            arx_ffth_execute_dft_scale(plan, reinterpret_cast<arx_ffth_complex*>(in.data()), as_complex(y));
+            equal &= y == out;
         }
         EXPECT_TRUE(equal);
     };
-    std::thread another(repeat);
-    repeat();
+    std::thread another(repeat, 1 / 1024.0f);
+    repeat(1);
     another.join();
     arx_ffth_destroy_plan(plan);
 }
