@@ -29,7 +29,8 @@ public:
     {
         const long lines = array.size() / std::max(length, 1) + 1,
                    distance = std::min<long>(units / lines, INT_MAX / unit * sizeof(T)) - number;
-        if (length < 2 || length * sizeof(T) > unit / 4 || distance < 1) return;  // it stays where it is
+        // Other arrays stay as they are, those with odd steps too: routines look whether a leading dimension is large enough.
+        if (length == 0 || length % 2 || length * sizeof(T) > unit / 4 || distance < 1) return;
         first = reinterpret_cast<T*>(far_memory() + number * unit / 4 + alignof(T));
         step = (near_step < 0 ? -distance : distance) * (unit / long(sizeof(T)));
         for_each_line([](T* near, T* far, std::size_t bytes) { std::memcpy(far, near, bytes); });
