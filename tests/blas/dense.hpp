@@ -69,14 +69,17 @@ struct Storage {
         return columns == 0 ? 0 : (columns - 1) * ld + (form == band ? below + above + 1 : rows);
     }
 };
-// A matrix with `padding` unused elements between its columns, or rows.
-inline Storage full(int m, int n, int padding, bool by_rows) { return {Storage::full, m, n, m, n, (by_rows ? n : m) + padding, by_rows}; }
+// A matrix with `padding` unused elements between its columns, or rows. Some sizes have none, as in most programs.
+inline Storage full(int m, int n, int padding, bool by_rows)
+{
+    return {Storage::full, m, n, m, n, (by_rows ? n : m) + ((m + n) % 3 ? padding : 0), by_rows};
+}
 // The storage of one triangle of an n x n matrix. k: diagonals of a band beside the main one.
 inline Storage one_triangle(Storage::Form form, char uplo, int n, int k, int padding, bool by_rows)
 {
     const int reach = form == Storage::band ? k : n;
-    return {
-        form, n, n, uplo == 'L' ? reach : 0, uplo == 'U' ? reach : 0, (form == Storage::band ? k + 1 : std::max(n, 1)) + padding, by_rows};
+    const int rows = form == Storage::band ? k + 1 : std::max(n, 1);
+    return {form, n, n, uplo == 'L' ? reach : 0, uplo == 'U' ? reach : 0, rows + (n % 3 ? padding : 0), by_rows};
 }
 
 // What stands where nothing may be read.

@@ -191,7 +191,8 @@ TEST(Level2Rounding, Triangles)
 template <class R> void expect_narrow_bands(int k, Triangle triangle)
 {
     SCOPED_TRACE(testing::Message() << sizeof(R) << " bytes, " << k << " diagonals, triangle " << int(triangle));
-    const int n = 20;
+    const int n = 20, below = triangle == Triangle::lower ? k : 0;
+    const R alpha = R(0.7);
     const auto a = fractions<R>((k + 1) * n, 9), x = fractions<R>(n, 10), y = fractions<R>(n, 11);
     const auto band = driver::columns<const R>(driver::Storage::band, triangle, n, k, a, k + 1);
     const auto expect = [&](bool forward, auto compute, auto step) {  // step(j, the column beside its diagonal element, z)
@@ -220,8 +221,14 @@ template <class R> void expect_narrow_bands(int k, Triangle triangle)
                 z[j] /= *band.diagonal(j);
                 if (!transposed(op)) kernel::axpy<R>(rest.count, -z[j], rest.elements, 1, z + rest.first, 1);
             });
+        expect(
+            true, [&](R* z) { driver::add_band_product<R>(op, false, n, n, below, k - below, alpha, a, k + 1, x, z); },
+            [&](int64_t j, driver::Rows<const R>, R* z) {
+                const auto [column, first, count] = band.all(j);
+                if (transposed(op)) z[j] = std::fma(alpha, kernel::dot(count, column, 1, x + first, 1), z[j]);
+                else kernel::axpy<R>(count, alpha * x[j], column, 1, z + first, 1);
+            });
     }
-    const R alpha = R(0.7);
     expect(
         true, [&](R* z) { driver::add_product<R>(false, alpha, band, x.data(), z); },
         [&](int64_t j, driver::Rows<const R> rest, R* z) {

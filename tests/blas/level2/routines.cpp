@@ -76,7 +76,7 @@ TYPED_TEST(Level2, ProductsWithGeneralMatrices)
     on_threads(2, [&](int band) {
         for (const auto& [m, n, kl, ku] : general)
             for (const Way way : ways) {
-                const int ld = (band ? kl + ku + 1 : way.by_rows ? n : m) + 2;
+                const int ld = (band ? kl + ku + 1 : way.by_rows ? n : m) + n % 3;
                 const Storage storage{band ? Storage::band : Storage::full, m, n, band ? kl : m, band ? ku : n, ld, way.by_rows};
                 const Matrix<T> a = random<T>(storage, numbers);
                 const auto memory = store(storage, a);
@@ -102,7 +102,7 @@ TYPED_TEST(Level2, UpdatesOfGeneralMatrices)
     for (const auto& [m, n, kl, ku] : general)
         for (const Way way : ways)
             for (const std::string operation : {is_complex<T> ? "geru" : "ger", is_complex<T> ? "gerc" : "ger"}) {
-                const Storage storage{Storage::full, m, n, m, n, (way.by_rows ? n : m) + 3, way.by_rows};
+                const Storage storage = full(m, n, 3, way.by_rows);
                 const Matrix<T> a = random<T>(storage, numbers), x = this->vector(m), y = this->vector(n);
                 const Matrix<T> wanted = combine(this->one, a, this->factor, x * transformed(operation == "gerc" ? 'C' : 'T', y));
                 this->expect_update(store(storage, wanted), store(storage, a), x, y, operation, [&](const auto&... arguments) {

@@ -32,7 +32,7 @@ template <class T> void expect_exact(const std::string& variant, const std::stri
     const bool left = variant[0] == 'L', unit = variant[2] == 'U';
     const int m = left ? order : others, n = left ? others : order;
     const Storage triangle_storage = one_triangle(Storage::full, variant[1], order, 0, 3, way.by_rows),
-                  storage{Storage::full, m, n, m, n, (way.by_rows ? n : m) + 2, way.by_rows};
+                  storage = full(m, n, 2, way.by_rows);
     Matrix<T> a = random<T>(triangle_storage, numbers);
     for (int i = 0; i < order; ++i) a(i, i) = unit ? T(1) : diagonals[i % 5];
     const auto memory = store(triangle_storage, a);
