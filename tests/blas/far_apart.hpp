@@ -60,6 +60,13 @@ template <class T> T* address(const kit::Guarded<T>& array) { return array; }
 
 // f(arguments...) with every array that a leading dimension or an increment follows far apart.
 template <class F> auto far_apart(int, F f) { return f(); }
+// A matrix that is copied onto itself has two leading dimensions.
+template <class F, class T> auto far_apart(int number, F f, const kit::Guarded<T>& array, int step, int new_step)
+{
+    if (step != new_step) return f(address(array), step, new_step);
+    const FarApart<T> far(array, step, number);
+    return f(far.first, far.step, far.step);
+}
 template <class F, class T, class... Rest> auto far_apart(int number, F f, const kit::Guarded<T>& array, int step, const Rest&... rest)
 {
     const FarApart<T> far(array, step, number);

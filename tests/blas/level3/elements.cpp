@@ -181,8 +181,8 @@ TYPED_TEST(ElementsOf, AreCopiedOntoThemselves)
                         put(from, a, memory);
                         const auto wanted = memory;
                         put(to, combine(alpha, x, T(), x), wanted);
-                        call(caller.form, letter<T> + std::string("imatcopy"), caller.order(), transposition(op), a.m, a.n, alpha,
-                            memory.data(), from.ld, to.ld);
+                        call(caller.form, letter<T> + std::string("imatcopy"), caller.order(), transposition(op), a.m, a.n, alpha, memory,
+                            from.ld, to.ld);
                         EXPECT_TRUE(same(memory, wanted)) << op << m << " " << n << " " << alpha << padding << caller.by_rows;
                     }
 }
