@@ -57,8 +57,8 @@ inline Numbers reals(const std::vector<int>& n, int howmany, const Side& side)
 }
 inline Numbers pairs(const std::vector<int>& n, int howmany, const Side& side) { return reals(n, howmany, side).as_pairs(); }
 
-// Returns what a plan makes of x. It runs on other arrays than those it was made for, after NaN has gone through its work memory, and on
-// numbers of another size. An array that is input and output begins at any real, not only where complex numbers usually do.
+// Returns what a plan makes of x. It runs on other arrays than those it was made for, after NaN has gone through its work memory. An array
+// that is input and output begins at any real, not only where complex numbers usually do.
 template <class A, class MakePlan, class Execute>
 Values run(const Numbers& from, const Numbers& to, Values x, bool in_place, MakePlan make_plan, Execute execute)
 {
@@ -71,6 +71,7 @@ Values run(const Numbers& from, const Numbers& to, Values x, bool in_place, Make
     if (!plan) return ADD_FAILURE() << "no plan", Values(to.places.size());
     A::execute(plan);
 
+    // Some are far larger than 1 and some far smaller, which halves can't be.
     const double unit = std::ldexp(1, sizeof(Real) > 2 ? int(x.size() % 3) * 30 - 30 : 0);
     for (Value& value : x) value *= unit;
     from.write(x, planned.front().data());
@@ -80,7 +81,7 @@ Values run(const Numbers& from, const Numbers& to, Values x, bool in_place, Make
     const bool exceptions = std::fetestexcept(FE_INVALID | FE_DIVBYZERO | FE_OVERFLOW);
     A::destroy_plan(plan);
     Values result = to.read(arrays.back().data());
-    EXPECT_TRUE(!exceptions || std::ranges::any_of(result, [](Value value) { return std::isnan(value.real()); }));
+    EXPECT_TRUE(!exceptions || std::ranges::any_of(result, [](Value value) { return std::isnan(value.real()); })) << "exceptions";
 
     // All else is as it was.
     for (const auto* both : {&planned, &arrays}) {
