@@ -93,9 +93,9 @@ TEST(Start, the_processor_selects_a_directory)
 {
     if (!EMULATED) GTEST_SKIP() << "this machine has one processor";
     const Installation installation({"noarch/libvvsl.so", "neon/libvvsl.so", "sve/libvvsl.so", "sve512/libvvsl.so", "matrix/libvnpy.so"});
-    const std::string neoverse_n2 = "QEMU_CPU=max,midr=0x410fd490";
+    const std::string neoverse_n2 = "QEMU_CPU=max,midr=0x410fd490", neoverse_v2 = "QEMU_CPU=max,midr=0x410fd4f0";
     EXPECT_EQ(opened(installation.start({"QEMU_CPU=neoverse-n1"})), "10 0 neon/libvvsl.so\n");
-    EXPECT_EQ(opened(installation.start({neoverse_n2})), "10 0 sve/libvvsl.so\n");
+    for (const auto& neoverse : {neoverse_n2, neoverse_v2}) EXPECT_EQ(opened(installation.start({neoverse})), "10 0 sve/libvvsl.so\n");
     EXPECT_EQ(opened(installation.start({neoverse_n2 + ",sve=off"})), "10 0 neon/libvvsl.so\n");
     EXPECT_EQ(opened(installation.start({"QEMU_CPU=a64fx"})), "9 0 matrix/libvnpy.so\n10 0 sve512/libvvsl.so\n");
 }
