@@ -99,7 +99,7 @@ function(arx_mpi_run name program processes)
 endfunction()
 
 # arx_mpi_test(NAME PROCESSES n... SOURCES file... LIBRARIES library... [OPTIONS option...]): one program over GoogleTest, on several
-# numbers of processes. 3+4 stands for two groups that run it side by side.
+# numbers of processes. 6+2 stands for two groups that run it side by side, in a test called NAME.6.2.
 function(arx_mpi_test name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "PROCESSES;SOURCES;LIBRARIES;OPTIONS")
     add_executable(${name} ${arg_SOURCES} ${PROJECT_SOURCE_DIR}/tests/kit/mpi_main.cpp)
@@ -107,6 +107,7 @@ function(arx_mpi_test name)
     target_compile_options(${name} PRIVATE ${arg_OPTIONS})
     foreach(groups ${arg_PROCESSES})
         math(EXPR processes ${groups})
-        arx_mpi_run(${name}.${processes} ${name} ${processes} ${groups})
+        string(REPLACE "+" "." sizes ${groups})
+        arx_mpi_run(${name}.${sizes} ${name} ${processes} ${groups})
     endforeach()
 endfunction()

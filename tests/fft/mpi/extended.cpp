@@ -168,7 +168,7 @@ void check(const Case& c, const std::string& what)
         c.kind, n, Local(n, c.type, c.in_order), Local(spectrum, c.type, c.out_order), planner, what + (c.type ? ", pencils" : ", slabs"));
 }
 
-// On four processes: from boxes that make no regular grid to those of one, and back.
+// On four processes: from boxes that overlap and make no regular grid to those of one, and back.
 void check_boxes(Kind kind, const int* in_order, const int* out_order, const std::string& what)
 {
     constexpr int n[3] = {7, 6, 5}, half[3] = {4, 6, 5}, grids[2][3] = {{1, 4, 1}, {2, 2, 1}};
@@ -273,6 +273,11 @@ TEST(Transforms, ComeBackFromEveryOrder)
                 check(c, "any order");
 }
 
+TEST(Transforms, RunOnSeveralThreads)
+{
+    on_two_threads([] { check({Kind::c2c, {8, 6, 10}, 1, nullptr, rotated}, "at the same time"); });
+}
+
 // As many as the caller allows and the thinnest box has planes, on the way back too.
 TEST(Plans, CutTheirDataIntoTiles)
 {
@@ -303,7 +308,7 @@ TEST(Exchanges, AllDeliverTheSame)
         {Kind::r2c, {10, 8, 6}, 1, reversed, nullptr}, {Kind::r2r, {8, 12, 9}, 1, nullptr, rotated}};
     // Only the first three cut the data into tiles.
     const int usual = omp_get_max_threads();
-    for (const auto& [algorithms, tiles, threads] : {std::tuple{"12345678", "100", usual}, {"123", "3", 1}, {"123", "1", 3}}) {
+    for (const auto& [algorithms, tiles, threads] : {std::tuple{"12345678", "100", usual}, {"123", "3", 1}, {"123", "1", usual}}) {
         omp_set_num_threads(threads);
         for (const char digit : std::string(algorithms)) {
             const std::string algorithm(1, digit);
@@ -314,11 +319,6 @@ TEST(Exchanges, AllDeliverTheSame)
         }
     }
     omp_set_num_threads(usual);
-}
-
-TEST(Transforms, RunOnSeveralThreads)
-{
-    on_two_threads([] { check({Kind::c2c, {8, 6, 10}, 1, nullptr, rotated}, "at the same time"); });
 }
 
 // A spectrum in the order 2, 0, 1 stays where its last lines were transformed, and the way back begins there.
