@@ -9,7 +9,7 @@
 
 namespace calls {
 
-// They are spread over many units of memory. Only pages that somebody touches are really there.
+// A range of addresses for them. Only pages that somebody touches take memory.
 constexpr long unit = 1000128, units = 34000;
 inline char* far_memory()
 {
@@ -18,9 +18,9 @@ inline char* far_memory()
     return static_cast<char*>(memory);
 }
 
-// A copy of an array made of lines: the columns of a matrix with a leading dimension, or the elements of a vector with an increment. Each
-// lies in a unit of its own, and what a routine writes there is copied back. The arrays of a call have numbers from 0 to 3, for which they
-// get different quarters of units and different distances.
+// A copy of an array whose lines lie whole units apart: the columns of a matrix, or the elements of a vector with an increment. What a
+// routine writes there is copied back. The arrays of a call are numbered from 0 to 3: each has another quarter of the units that it uses,
+// and another distance.
 template <class T> class FarApart
 {
 public:

@@ -167,6 +167,9 @@ TEST(Level2Calls, CallsWithoutAnArgument)
     EXPECT_EQ(log_of([&] { zgeru_(&wrong, &n, nullptr, x, &step, y, &step, a, &n); }), "");
     EXPECT_EQ(
         log_of([&] { chemv_("U", &n, one, nullptr, &n, x, &step, one, y, &step); }), line("chemv_", "N=2, Uplo=0, Threads=1", "DEFAULT"));
+    for (const double* const alpha : {one, static_cast<double*>(nullptr)})
+        EXPECT_EQ(log_of([&] { cblas_zhpmv(CblasColMajor, CblasUpper, 2, alpha, a, x, 1, alpha ? nullptr : one, y, 1); }),
+            line("cblas_zhpmv", "N=2, Uplo=0, Threads=1", "DEFAULT"));
     EXPECT_EQ(log_of([&] { cblas_ssyr(CblasColMajor, CblasUpper, -1, 1, nullptr, 1, sa, 2); }), "");
     EXPECT_EQ(log_of([&] { cblas_zgemv(CblasColMajor, CblasNoTrans, -1, 2, nullptr, a, 2, x, 1, one, y, 1); }), "");
     // Without alpha, her2 says nothing of its other arguments, unlike hpr2.
