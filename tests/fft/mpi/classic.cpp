@@ -7,9 +7,8 @@
 #include <array>
 #include <cfenv>
 #include <cmath>
-#include <complex>
-#include <cstring>
-#include <string>
+#include <tuple>
+#include <utility>
 #include <vector>
 
 #include "fft/prec.hpp"
@@ -17,7 +16,6 @@
 #include "tests/kit/kit.hpp"
 
 using namespace VFFT;
-using Value = std::complex<double>;
 using Plan = VFFT_EXPORT(plan);
 using Complex = VFFT_EXPORT(complex);
 #define MPI(function) VFFT_EXPORT(mpi_##function)
@@ -50,7 +48,7 @@ struct Share {
     {
         each([&](i64 at, i64 i) { held[at] = whole[i]; });
     }
-    // How far that is from what is held, divided by `gain`.
+    // How far that is from what is held, divided by `gain`, in proportion.
     double error(const Real* held, double gain = 1) const
     {
         double wrong = 0, all = 0;

@@ -235,6 +235,7 @@ TEST(Settings, ComeFromTheEnvironmentAndFitTogether)
         {nullptr, "6", nullptr, {4, 6, 6, 4}, true},
         {"1", "8", nullptr, {1, 8, 8, 4}, true},
         {nullptr, "6", nullptr, {4, 4, 4, 4}, false},
+        {"7", "1", "6", {4, 1, 1, 4}, false},
         {"x", "2,3,x", nullptr, {4, 4, 4, 4}, true},
         {"2x", "2,3", "9", {2, 2, 3, 4}, true},
     };
@@ -515,6 +516,7 @@ TEST(Plans, AreNullOnAllProcessesOrOnNone)
     if (me() < 2) { EXPECT_NEAR(double(data[0].re), 1, tolerance); }
     scal_profile_init(plan);
     VFFT_EXPORT(destroy_plan_ext)(plan);
+    scal_profile_init(nullptr);
     VFFT_EXPORT(destroy_plan_ext)(nullptr);
     EXPECT_EQ(shims.communicators, communicators);
 }
