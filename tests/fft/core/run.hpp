@@ -79,7 +79,6 @@ Values run(const Numbers& from, const Numbers& to, Values x, bool in_place, Make
     std::feclearexcept(FE_ALL_EXCEPT);
     execute(plan, arrays.front().data(), arrays.back().data());
     const bool exceptions = std::fetestexcept(FE_INVALID | FE_DIVBYZERO | FE_OVERFLOW);
-    A::destroy_plan(plan);
     Values result = to.read(arrays.back().data());
     EXPECT_TRUE(!exceptions || std::ranges::any_of(result, [](Value value) { return std::isnan(value.real()); })) << "exceptions";
 
@@ -90,6 +89,16 @@ Values run(const Numbers& from, const Numbers& to, Values x, bool in_place, Make
     }
     for (std::size_t i = 0; i < arrays.size(); ++i)
         EXPECT_TRUE(arrays[i].same_bits(planned[i]) && arrays[i].intact() && planned[i].intact()) << (i ? "output" : "input");
+
+    // On its own arrays, if it was planned for any.
+    from.write(x, planned.front().data());
+    const Values before = to.read(planned.back().data());
+    A::execute(plan);
+    A::destroy_plan(plan);
+    const Values own = to.read(planned.back().data());
+    const auto agree = [](Value a, Value b) { return a == b || std::isnan(a.real()) || std::isnan(a.imag()); };
+    EXPECT_TRUE(own == before || std::ranges::equal(own, result, agree)) << "on its own arrays";
+
     for (Value& value : result) value /= unit;
     return result;
 }
