@@ -269,7 +269,7 @@ TEST(Transforms, ComeBackFromEveryOrder)
     for (const int type : {0, 1})
         for (const auto& [in, out] :
             {std::pair<const int*, const int*>{nullptr, nullptr}, {nullptr, rotated}, {rotated, nullptr}, {reversed, lines_first}})
-            for (const Case& c : {Case{Kind::c2c, {8, 6, 10}, type, in, out}, {Kind::c2c, {5, 1, 3}, type, in, out},
+            for (const Case& c : {Case{Kind::c2c, {8, 6, 10}, type, in, out}, {Kind::c2c, {1, 1, 3}, type, in, out},
                      {Kind::r2c, {9, 6, 5}, type, in, out}, {Kind::r2r, {9, 6, 5}, type, in, out}})
                 check(c, "any order");
 }
