@@ -36,6 +36,8 @@ template <class Kind> struct Product {
         const Storage storage = in_memory(op, wanted);
         const auto source = store_as<Factor>(storage, transformed(op, wanted));
         const auto layout = by_rows ? CblasRowMajor : CblasColMajor;
+        // A packed A serves any n, and a packed B any m.
+        const int m = identifier == 151 ? this->m : 40, n = identifier == 152 ? this->n : 40;
         kit::Guarded<char> memory(call_as<c, size_t>(Kind::letters() + "gemm_pack_get_size", identifier, m, n, k));
         if constexpr (Kind::in_16_bits)
             call_as<c, void>(Kind::letters() + "gemm_pack", int(layout), identifier, transposition(op), m, n, k, Result(7), source.data(),
