@@ -96,7 +96,8 @@ Values run(const Numbers& from, const Numbers& to, Values x, bool in_place, Make
     A::execute(plan);
     A::destroy_plan(plan);
     const Values own = to.read(planned.back().data());
-    const auto agree = [](Value a, Value b) { return a == b || std::isnan(a.real()) || std::isnan(a.imag()); };
+    const auto is_nan = [](Value value) { return std::isnan(value.real() + value.imag()); };
+    const auto agree = [=](Value a, Value b) { return a == b || (is_nan(a) && is_nan(b)); };
     EXPECT_TRUE(own == before || std::ranges::equal(own, result, agree)) << "on its own arrays";
 
     for (Value& value : result) value /= unit;
