@@ -12,3 +12,9 @@ set(CMAKE_FIND_ROOT_PATH_MODE_PROGRAM NEVER)
 set(CMAKE_FIND_ROOT_PATH_MODE_LIBRARY ONLY)
 set(CMAKE_FIND_ROOT_PATH_MODE_INCLUDE ONLY)
 set(CMAKE_FIND_ROOT_PATH_MODE_PACKAGE ONLY)
+
+# The tree's Open MPI. CMake would ask mpicc, which only knows the one of this machine.
+set(mpi ${ARM_TREE}/usr/lib/aarch64-linux-gnu/openmpi)
+set(MPI_C_COMPILER_INCLUDE_DIRS ${mpi}/include)
+set(MPI_C_LIB_NAMES mpi)
+file(GLOB MPI_mpi_LIBRARY ${mpi}/lib/libmpi.so ${mpi}/lib/libopen_mpi.so)  # version 6 has its constants in the second

@@ -155,9 +155,9 @@ int VFFTGetVersion(VersionRecord *record);
     void PREFIX##cleanup(void); /* does nothing: plans are released one by one */                                                     \
     extern const char PREFIX##version[50];
 
-/* Every dimension and every loop with strides of its own. The loops of guru go from the outermost to the innermost, in the input as in
- * the output, or the plan is null; guru64 takes them in any order. With rank 0 numbers are only moved, which r2c and c2r don't do; in
- * guru64, and in all split functions, dims mustn't be null then.
+/* Every dimension and every loop with strides of its own. The loops of a complex transform go from the outermost to the innermost in guru,
+ * in the input as in the output, or the plan is null; others, and all of guru64, may have them in any order. With rank 0 numbers are only
+ * moved, which r2c and c2r don't do; in guru64, and in all split functions, dims mustn't be null then.
  *
  * The split functions take the real and the imaginary parts from arrays of their own; a backward transform is a forward one with the two
  * exchanged, on both sides. */

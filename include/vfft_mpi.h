@@ -129,7 +129,8 @@ extern "C" {
  *
  * Bounds and sizes are given axis by axis, the last index included; an order lists the axes from the contiguous one to the
  * slowest, and null stands for 0, 1, 2: here the first axis lies contiguous, not the last. Orders are the same on all processes. Boxes may
- * overlap, but have to cover the array. Real data have no padding, and of their spectrum axis 0 is stored by half:
+ * overlap, but have to cover the array. That of a process without data has hi = lo - 1 on some axis; its arrays may be null. Real data have
+ * no padding, and of their spectrum axis 0 is stored by half:
  *
  *     const int order[3] = {2, 0, 1};
  *     reals = arx_fft_mpi_local_size_3d_ext(n0, n1, n2, comm, 1, lo, hi);

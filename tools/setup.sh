@@ -31,6 +31,7 @@ checkout_of_build() {  # prints the sources that the build folder belongs to
 }
 
 install_packages() {
+    command -v apt-get >/dev/null || return 0  # other distributions' packages are up to the administrator
     local missing=() package
     for package; do
         dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
@@ -70,7 +71,6 @@ make_arm_tree() {  # Arm libraries and headers, unpacked beside the host's own p
 }
 
 set_up() {
-    command -v apt-get >/dev/null || fail "this machine has no apt-get: Debian or Ubuntu is needed"
     local common=(cmake ninja-build googletest openmpi-bin python3) options=() owner
     owner=$(checkout_of_build)
     [ -z "$owner" ] || [ "$owner" -ef "$top" ] || fail "$build is the build folder of $owner: set BUILD to another one"
@@ -79,7 +79,9 @@ set_up() {
         ! grep -qP '^Features(?!.*\bsve\b)' /proc/cpuinfo || fail "this processor has no scalable vectors (SVE), which the libraries need"
         install_packages "${common[@]}" g++ gfortran libopenmpi-dev libbenchmark-dev
         ! apt-cache show libmemkind-dev >/dev/null 2>&1 || install_packages libmemkind-dev  # not every release has it
+        export CC="${CC:-gcc}" CXX="${CXX:-g++}" FC="${FC:-gfortran}"  # those of a loaded module: cc is the system's own, often an older one
     else
+        command -v apt-get >/dev/null || fail "this machine has no apt-get: Debian or Ubuntu is needed to build for Arm on it"
         install_packages "${common[@]}" g++-aarch64-linux-gnu gfortran-aarch64-linux-gnu qemu-user mmdebstrap
         make_arm_tree
         emulate=(env QEMU_CPU="${QEMU_CPU:-max,sve-default-vector-length=32}" qemu-aarch64 -L "$tree")

@@ -55,7 +55,8 @@ void read_blocking(GemmBlocking& blocking, const char* type, int multiple, int e
 void read_blas_environment()
 {
     settings.verbose = read_env_int("BLAS_VERBOSE");
-    settings.byte_squares = getauxval(AT_HWCAP2) & HWCAP2_SVEI8MM;
+    constexpr unsigned long has_byte_squares = 1 << 9;  // HWCAP2_SVEI8MM, which older headers lack
+    settings.byte_squares = getauxval(AT_HWCAP2) & has_byte_squares;
     read_blocking(settings.s, "S", 48, 4);
     read_blocking(settings.d, "D", 24, 8);
     read_blocking(settings.c, "C", 8, 8);

@@ -1,7 +1,11 @@
 #include "fft/core/threads.hpp"
 
 #include <pthread.h>
+#if __has_include(<sys/single_threaded.h>)
 #include <sys/single_threaded.h>
+#else
+constexpr bool __libc_single_threaded = false;  // before glibc 2.32 nobody knows
+#endif
 
 #include <algorithm>
 #include <atomic>

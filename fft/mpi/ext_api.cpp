@@ -25,10 +25,11 @@ bool is_box(const int* lo, const int* hi)
     return true;
 }
 
+// What lies below 0 isn't part of any array: a box from -1 to -1 is empty.
 FftMpiBox box_of(const int* lo, const int* hi, const int* order)
 {
     FftMpiBox box;
-    for (int d = 0; d < 3; ++d) box.axis[d] = {lo[d], hi[d]}, box.order[d] = order[d];
+    for (int d = 0; d < 3; ++d) box.axis[d] = {hi[d] < 0 ? 0 : lo[d], hi[d]}, box.order[d] = order[d];
     return box;
 }
 
