@@ -11,6 +11,10 @@
 
 #include "fft/prec.hpp"
 
+#ifndef OPEN_MPI
+#error "The transforms need Open MPI, and this is another one: load its module, or set MPI_HOME"
+#endif
+
 namespace VFFT {
 
 // Half values travel as their bit patterns.
