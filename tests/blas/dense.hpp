@@ -56,7 +56,7 @@ struct Storage {
     // The place of an element, -1 if it isn't stored.
     long at(int i, int j) const
     {
-        if (by_rows) return Storage{form, n, m, above, below, ld}.at(j, i);
+        if (by_rows) return transposed().at(j, i);
         if (i - j > below || j - i > above) return -1;
         if (form == full) return i + long(j) * ld;
         if (form == band) return above + i - j + long(j) * ld;
@@ -64,26 +64,45 @@ struct Storage {
     }
     long size() const
     {
+        if (by_rows) return transposed().size();
         if (form == packed) return n * (n + 1L) / 2;
-        const long columns = by_rows ? m : n, rows = by_rows ? n : m;
-        return columns == 0 ? 0 : (columns - 1) * ld + (form == band ? below + above + 1 : rows);
+        if (n == 0) return 0;
+        return (n - 1L) * ld + (form == band ? below + above + 1 : m);
     }
+    // What lies row by row is the transposed matrix, column by column.
+    Storage transposed() const { return {.form = form, .m = n, .n = m, .below = above, .above = below, .ld = ld, .by_rows = !by_rows}; }
 };
-// A matrix with `padding` unused elements between its columns, or rows. Some sizes have none, as in most programs.
+
+// Unused elements between the columns, or rows, of a matrix. Some sizes have none, as in most programs.
+inline int some_padding(int m, int n, int padding) { return (m + n) % 3 == 0 ? 0 : padding; }
+
 inline Storage full(int m, int n, int padding, bool by_rows)
 {
-    return {Storage::full, m, n, m, n, (by_rows ? n : m) + ((m + n) % 3 ? padding : 0), by_rows};
+    const int ld = (by_rows ? n : m) + some_padding(m, n, padding);
+    return {.form = Storage::full, .m = m, .n = n, .below = m, .above = n, .ld = ld, .by_rows = by_rows};
 }
-// The storage of one triangle of an n x n matrix. k: diagonals of a band beside the main one.
+inline Storage band(int m, int n, int below, int above, int padding, bool by_rows)
+{
+    const int ld = below + above + 1 + some_padding(m, n, padding);
+    return {.form = Storage::band, .m = m, .n = n, .below = below, .above = above, .ld = ld, .by_rows = by_rows};
+}
+// One triangle of an n x n matrix. k: diagonals of a band beside the main one.
 inline Storage one_triangle(Storage::Form form, char uplo, int n, int k, int padding, bool by_rows)
 {
-    const int reach = form == Storage::band ? k : n;
-    const int rows = form == Storage::band ? k + 1 : std::max(n, 1);
-    return {form, n, n, uplo == 'L' ? reach : 0, uplo == 'U' ? reach : 0, rows + (n % 3 ? padding : 0), by_rows};
+    if (form == Storage::band) return band(n, n, uplo == 'L' ? k : 0, uplo == 'U' ? k : 0, padding, by_rows);
+    Storage storage = full(n, n, padding, by_rows);
+    storage.form = form;
+    if (uplo == 'L') storage.above = 0;
+    else storage.below = 0;
+    return storage;
 }
 
 // What stands where nothing may be read.
-template <class T> T unread() { return std::numeric_limits<calls::Real<T>>::quiet_NaN(); }
+template <class T> T unread()
+{
+    if constexpr (std::is_integral_v<T>) return 77;
+    else return std::numeric_limits<calls::Real<T>>::quiet_NaN();
+}
 template <class T> Matrix<T> unread_matrix(int m, int n) { return {m, n, std::vector<T>(std::size_t(m) * n, unread<T>())}; }
 
 // The matrix in memory, where its elements may have another type, and nothing to be read beside them.
@@ -97,13 +116,31 @@ template <class Stored, class T> kit::Guarded<Stored> store_as(const Storage& st
 }
 template <class T> kit::Guarded<T> store(const Storage& storage, const Matrix<T>& a) { return store_as<T>(storage, a); }
 
-// Random whole numbers inside the stored diagonals, zero outside.
-template <class T> Matrix<T> random(const Storage& storage, kit::Integers& numbers)
+// The diagonal of a square matrix in memory is not to be read, or its imaginary parts aren't.
+template <class T> void hide_diagonal(const Storage& storage, const kit::Guarded<T>& memory)
 {
+    for (int i = 0; i < storage.n; ++i) memory[storage.at(i, i)] = unread<T>();
+}
+template <class T> void hide_imaginary_diagonal(const Storage& storage, const kit::Guarded<T>& memory)
+{
+    if constexpr (calls::is_complex<T>)
+        for (int i = 0; i < storage.n; ++i) memory[storage.at(i, i)].imag(unread<calls::Real<T>>());
+}
+
+// Whole numbers inside the stored diagonals, zero outside. Another seed gives others.
+template <class T> Matrix<T> random(const Storage& storage, int seed, int largest = 4)
+{
+    kit::Integers numbers(seed, largest);
     Matrix<T> a{storage.m, storage.n};
     for (int j = 0; j < a.n; ++j)
         for (int i = 0; i < a.m; ++i)
             if (storage.at(i, j) >= 0) numbers.draw(a(i, j));
+    return a;
+}
+template <class T> Matrix<T> random(int m, int n, int seed, int largest = 4)
+{
+    Matrix<T> a{m, n};
+    kit::Integers(seed, largest).fill(a.elements);
     return a;
 }
 

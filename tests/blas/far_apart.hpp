@@ -1,82 +1,102 @@
 // Arrays that reach so far that no 32-bit offset leads to their ends.
 #pragma once
-#include <sys/mman.h>
-
 #include <algorithm>
 #include <climits>
+#include <mutex>
+#include <span>
 
 #include "tests/kit/kit.hpp"
 
 namespace calls {
 
-// A range of addresses for them. Only pages that somebody touches take memory.
-constexpr long unit = 1000128, units = 34000;
+// Their addresses are divided into slots. Each line of an array, that is a column or row of a matrix or an element of a vector, begins in
+// another one. A slot has an odd number of cache lines: else the lines of an array would compete for the same places in the cache.
+constexpr long slot_bytes = 15627 * 64;
+constexpr long slots = (1L << 32) * sizeof(double) / slot_bytes + 1;
+
+// Where the slots begin, or null if a program can't have so many addresses.
 inline char* far_memory()
 {
-    static void* const memory = mmap(nullptr, units * unit, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    if (memory == MAP_FAILED) std::abort();
-    return static_cast<char*>(memory);
+    static const kit::AddressRange range(slots * slot_bytes);
+    return range.start;
 }
 
-// A copy of an array whose lines lie whole units apart: the columns of a matrix, or the elements of a vector with an increment. What a
-// routine writes there is copied back. The arrays of a call are numbered from 0 to 3: each has another quarter of the units that it uses,
-// and another distance.
-template <class T> class FarApart
+// An argument of a Fortran program: an address, whatever lies there.
+struct Argument {
+    const void* address;
+    bool is_int = false;
+    long array_bytes = 0, element_bytes = 0, alignment = 0;  // of an array
+
+    int value() const { return *static_cast<const int*>(address); }
+};
+
+// Moves arrays far apart, if a leading dimension or an increment follows them in a list of arguments, and copies them back in the end.
+// There is room for those of one call at a time: others wait.
+class FarApart
 {
 public:
-    FarApart(const kit::Guarded<T>& array, int near_step, int number)
-        : first(array), step(near_step), array(array), length(std::abs(near_step))
+    explicit FarApart(std::span<Argument> arguments)
     {
-        const long lines = array.size() / std::max(length, 1) + 1,
-                   distance = std::min<long>(units / lines, INT_MAX / unit * sizeof(T)) - number;
-        // Other arrays stay as they are, those with odd steps too: routines look whether a leading dimension is large enough.
-        if (length == 0 || length % 2 || length * sizeof(T) > unit / 4 || distance < 1) return;
-        first = reinterpret_cast<T*>(far_memory() + number * unit / 4 + alignof(T));
-        step = (near_step < 0 ? -distance : distance) * (unit / long(sizeof(T)));
-        for_each_line([](T* near, T* far, std::size_t bytes) { std::memcpy(far, near, bytes); });
+        moved.reserve(arguments.size());  // the address of a new step is an argument
+        for (std::size_t i = 0; i + 1 < arguments.size(); ++i) {
+            if (!arguments[i].array_bytes || !arguments[i + 1].is_int) continue;
+            // A matrix that is copied onto itself has two leading dimensions.
+            const bool has_two = i + 2 < arguments.size() && arguments[i + 2].is_int;
+            if (has_two && arguments[i + 1].value() != arguments[i + 2].value()) continue;
+            move(arguments[i], arguments.subspan(i + 1, has_two ? 2 : 1));
+        }
     }
     ~FarApart()
     {
-        if (first != array) for_each_line([](T* near, T* far, std::size_t bytes) { std::memcpy(near, far, bytes); });
+        for (const Moved& array : moved) copy_lines(array.far, array.near, array.bytes);
     }
-
-    T* first;
-    int step;
+    FarApart(const FarApart&) = delete;
+    FarApart& operator=(const FarApart&) = delete;
 
 private:
-    template <class Copy> void for_each_line(Copy copy) const
+    struct Lines {
+        char* first;
+        long distance;  // in bytes
+    };
+    struct Moved {
+        Lines near, far;
+        long bytes;
+        int step;  // from one far line to the next, as an argument says it
+    };
+
+    static void copy_lines(Lines from, Lines to, long bytes)
     {
-        T* far = first;
-        for (std::size_t i = 0; i < array.size(); i += length, far += std::abs(long(step)))
-            copy(array + i, far, std::min<std::size_t>(length, array.size() - i) * sizeof(T));
+        const long longest = std::min(from.distance, to.distance);
+        for (; bytes > 0; bytes -= longest) {
+            std::memcpy(to.first, from.first, std::min(longest, bytes));
+            from.first += from.distance, to.first += to.distance;
+        }
     }
-    const kit::Guarded<T>& array;
-    const int length;
+
+    // Up to four arrays share the slots: each has its own quarter of them, and another distance between its lines.
+    void move(Argument& array, std::span<Argument> steps)
+    {
+        constexpr long quarter = slot_bytes / 4;
+        const long number = moved.size(), slot_elements = slot_bytes / array.element_bytes;
+        const int step = steps[0].value();
+        const Lines near = {static_cast<char*>(const_cast<void*>(array.address)), std::abs(step) * array.element_bytes};
+        // Odd ones stay where they are: routines also have to take leading dimensions that are just large enough.
+        if (!far_memory() || step == 0 || step % 2 || near.distance >= quarter) return;
+        const long lines = array.array_bytes / near.distance + 1, slots_apart = std::min(slots / lines, INT_MAX / slot_elements) - number;
+        if (slots_apart < 1) return;
+
+        // The first one begins where its elements just may: more isn't promised to a routine.
+        const Lines far = {far_memory() + number * quarter + array.alignment, slots_apart * slot_bytes};
+        const int far_step = slots_apart * slot_elements;
+        copy_lines(near, far, array.array_bytes);
+        moved.push_back({near, far, array.array_bytes, step < 0 ? -far_step : far_step});
+        array.address = far.first;
+        for (Argument& argument : steps) argument.address = &moved.back().step;
+    }
+
+    static inline std::mutex room;
+    const std::lock_guard<std::mutex> lock{room};
+    std::vector<Moved> moved;
 };
-
-// What a routine gets for an argument.
-template <class T> const T& address(const T& argument) { return argument; }
-template <class T> T* address(const kit::Guarded<T>& array) { return array; }
-
-// f(arguments...) with every array that a leading dimension or an increment follows far apart.
-template <class F> auto far_apart(int, F f) { return f(); }
-// A matrix that is copied onto itself has two leading dimensions.
-template <class F, class T> auto far_apart(int number, F f, const kit::Guarded<T>& array, int step, int new_step)
-{
-    if (step != new_step) return f(address(array), step, new_step);
-    const FarApart<T> far(array, step, number);
-    return f(far.first, far.step, far.step);
-}
-template <class F, class T, class... Rest> auto far_apart(int number, F f, const kit::Guarded<T>& array, int step, const Rest&... rest)
-{
-    const FarApart<T> far(array, step, number);
-    return far_apart(
-        number + 1, [&](auto... rest) { return f(far.first, far.step, rest...); }, rest...);
-}
-template <class F, class First, class... Rest> auto far_apart(int number, F f, const First& first, const Rest&... rest)
-{
-    return far_apart(
-        number, [&](auto... rest) { return f(address(first), rest...); }, rest...);
-}
 
 }  // namespace calls

@@ -21,13 +21,20 @@ template <class R> R sum(const R* x, int n)
     const int half = std::bit_ceil(unsigned(n)) / 2;
     return n == 1 ? x[0] : sum(x, half) + sum(x + half, n - half);
 }
-template <class R> std::vector<R> sum(const std::vector<R>& x, const std::vector<R>& y)
-{
-    std::vector<R> z(x);
-    for (std::size_t i = 0; i < z.size(); ++i) z[i] += y[i];
-    return z;
-}
 template <class R> R sum(const std::vector<R>& x) { return sum(x.data(), x.size()); }
+template <class R> Complex<R> sum(const std::vector<Complex<R>>& x)
+{
+    std::vector<R> re, im;
+    for (const Complex<R>& element : x) re.push_back(element.re), im.push_back(element.im);
+    return {sum(re), sum(im)};
+}
+
+template <class R> Complex<R> operator+(Complex<R> a, Complex<R> b) { return {a.re + b.re, a.im + b.im}; }
+template <class T> std::vector<T> operator+(std::vector<T> x, const std::vector<T>& y)
+{
+    for (std::size_t i = 0; i < x.size(); ++i) x[i] = x[i] + y[i];
+    return x;
+}
 
 // a b + c, rounded once: of halves, doubles hold all digits
 template <class R> R fma(R a, R b, R c) { return std::fma(a, b, c); }

@@ -34,6 +34,12 @@ private:
     std::FILE* file;
 };
 
+void* call_function(void* function)
+{
+    (*static_cast<std::function<void()>*>(function))();
+    return nullptr;
+}
+
 }  // namespace
 
 Output capture(const std::function<void()>& code)
@@ -82,11 +88,10 @@ void on_smallest_stack(std::function<void()> code)
 {
     pthread_attr_t smallest;
     pthread_attr_init(&smallest);
-    ASSERT_EQ(pthread_attr_setstacksize(&smallest, 128 << 10), 0);
+    ASSERT_EQ(pthread_attr_setstacksize(&smallest, PTHREAD_STACK_MIN), 0);
     ASSERT_EQ(pthread_attr_setguardsize(&smallest, 8 << 20), 0);  // which large arrays can't step over
-    const auto run = [](void* code) -> void* { return (*static_cast<std::function<void()>*>(code))(), nullptr; };
     pthread_t thread;
-    ASSERT_EQ(pthread_create(&thread, &smallest, run, &code), 0);
+    ASSERT_EQ(pthread_create(&thread, &smallest, call_function, &code), 0);
     pthread_join(thread, nullptr);
 }
 

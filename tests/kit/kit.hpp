@@ -58,6 +58,29 @@ private:
     T* first;
 };
 
+// Addresses for what reaches far: only the pages that somebody touches take memory. `start` is null if a program can't have so many
+// addresses, as under the limit of a batch system.
+class AddressRange
+{
+public:
+    explicit AddressRange(std::size_t bytes) : bytes(bytes)
+    {
+        void* const range = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+        start = range == MAP_FAILED ? nullptr : static_cast<char*>(range);
+    }
+    ~AddressRange()
+    {
+        if (start) munmap(start, bytes);
+    }
+    AddressRange(const AddressRange&) = delete;
+    AddressRange& operator=(const AddressRange&) = delete;
+
+    char* start;
+
+private:
+    std::size_t bytes;
+};
+
 // Small whole numbers from a fixed sequence: sums of their products are exact, so results can be compared with ==.
 class Integers
 {

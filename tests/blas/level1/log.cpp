@@ -1,9 +1,6 @@
 // What the vector routines write about their calls. It follows no rule which of them writes what, but programs read these lines.
-#include <regex>
-
-#include "blas/runtime/settings.hpp"
+#include "tests/blas/log.hpp"
 #include "include/vblas.h"
-#include "tests/kit/kit.hpp"
 
 namespace {
 
@@ -57,24 +54,13 @@ const Call calls[] = {
     {[] { zrotg_(d, d + 2, d + 4, nullptr); }, "zrotg_", "", "DEFAULT"},
 };
 
-std::string line_at(int level, const Call& call)
-{
-    blas::settings.verbose = level;
-    const kit::Output output = kit::capture(call.make);
-    blas::settings.verbose = 0;
-    EXPECT_EQ(output.out, "");
-    return std::regex_replace(output.err, std::regex("Time=[0-9]+ms"), "Time=0ms");
-}
-
 TEST(Level1Log, EveryCallWritesItsLine)
 {
-    for (const Call& call : calls) {
-        const std::string who = std::string("[component=lumenar-arx-blas, version=1.26.1.RC1, name=") + call.entry + "]";
-        const std::string items =
-            std::string(call.items ? call.items : "") + "Threads=1, Algorithm=" + (call.algorithm ? call.algorithm : "");
-        EXPECT_EQ(line_at(0, call), "");
-        EXPECT_EQ(line_at(1, call), call.items ? "[Info] " + who + "\n" : "") << call.entry;
-        EXPECT_EQ(line_at(2, call), call.items ? "[Debug] " + who + " [" + items + ", Elapsed Time=0ms]\n" : "") << call.entry;
+    for (const auto& [call, entry, items, algorithm] : calls) {
+        const bool writes = items;
+        EXPECT_EQ(log_of(call, 0), "");
+        EXPECT_EQ(log_of(call, 1), writes ? short_line(entry) : "") << entry;
+        EXPECT_EQ(log_of(call, 2), writes ? line(entry, items + std::string("Threads=1"), algorithm) : "") << entry;
     }
 }
 

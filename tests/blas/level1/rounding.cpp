@@ -20,51 +20,53 @@ template <class R> R in_order(int n, const R* x, const R* y, int inc, R s = 0)
     return s;
 }
 
+// What doesn't fill blocks of eight vectors is added to the first sum of its lane.
 float dot(int n, const float* x, const float* y, int inc)
 {
-    const int L = lanes<float>(), blocks = inc == 1 ? n / (8 * L) * 8 * L : 0;
-    std::vector<float> a[4];
-    for (auto& part : a) part.resize(L);
-    for (int i = 0; i < blocks; ++i) a[i / L % 4][i % L] = std::fma(x[i], y[i], a[i / L % 4][i % L]);
-    std::vector<float> v = sum(sum(a[1], sum(a[2], a[3])), a[0]);
-    for (int i = blocks; i < n; ++i) v[i % L] = std::fma(x[i * inc], y[i * inc], v[i % L]);
-    return sum(v);
+    const int L = lanes<float>(), in_blocks = inc == 1 ? n / (8 * L) * 8 * L : 0;
+    std::vector<std::vector<float>> sums(4, std::vector<float>(L));
+    for (int i = 0; i < in_blocks; ++i) {
+        float& s = sums[i / L % 4][i % L];
+        s = std::fma(x[i], y[i], s);
+    }
+    std::vector<float> lane = (sums[1] + (sums[2] + sums[3])) + sums[0];
+    for (int i = in_blocks; i < n; ++i) lane[i % L] = std::fma(x[i * inc], y[i * inc], lane[i % L]);
+    return sum(lane);
 }
 
 double dot(int n, const double* x, const double* y, int inc)
 {
     if (inc != 1) return in_order(n, x, y, inc);
-    const int L = lanes<double>(), blocks = n / (4 * L) * 4 * L;
-    std::vector<double> a[4];
-    for (auto& part : a) part.resize(L);
-    for (int i = 0; i < blocks; ++i) a[i / L % 4][i % L] = std::fma(x[i], y[i], a[i / L % 4][i % L]);
+    const int L = lanes<double>(), in_blocks = n / (4 * L) * 4 * L;
+    std::vector<std::vector<double>> sums(4, std::vector<double>(L));
+    for (int i = 0; i < in_blocks; ++i) {
+        double& s = sums[i / L % 4][i % L];
+        s = std::fma(x[i], y[i], s);
+    }
     double rest = 0;
-    for (int i = blocks; i < n; i += L) {
+    for (int i = in_blocks; i < n; i += L) {
         std::vector<double> products(L);
         for (int k = i; k < n && k < i + L; ++k) products[k - i] = x[k] * y[k];
         rest = sum(products) + rest;
     }
-    return sum(sum(sum(a[0], a[1]), sum(a[2], a[3]))) + rest;
+    return sum((sums[0] + sums[1]) + (sums[2] + sums[3])) + rest;
 }
 
 template <class R> Complex<R> dot(int n, const Complex<R>* x, const Complex<R>* y, int inc, bool conjugate)
 {
-    const auto at = [&](int i) { return conjugate ? conj(x[i * inc]) : x[i * inc]; };
-    const int L = lanes<R>() / 2, blocks = n / (4 * L) * 4 * L;
-    std::vector<Complex<R>> a[5];
-    for (auto& part : a) part.resize(L);
-    Complex<R> s{};
-    for (int i = 0; i < n; ++i) {
-        auto& sum = inc != 1 ? s : a[i < blocks ? i / L % 4 : 4][i % L];
-        sum = inc == 1 ? add_product(sum, at(i), y[i]) : add_product(sum, y[i * inc], at(i));
+    const auto factor = [=](int i) { return conjugate_if(conjugate, x[i * inc]); };
+    if (inc != 1) {
+        Complex<R> s{};
+        for (int i = 0; i < n; ++i) s = add_product(s, y[i * inc], factor(i));
+        return s;
     }
-    const auto total = [&](auto part) {
-        std::vector<R> v[5];
-        for (int k = 0; k < 5; ++k)
-            for (const auto& value : a[k]) v[k].push_back(value.*part);
-        return sum(sum(sum(v[0], v[1]), sum(v[2], v[3]))) + sum(v[4]);
-    };
-    return inc == 1 ? Complex<R>{total(&Complex<R>::re), total(&Complex<R>::im)} : s;
+    const int L = lanes<Complex<R>>(), in_blocks = n / (4 * L) * 4 * L;
+    std::vector<std::vector<Complex<R>>> sums(5, std::vector<Complex<R>>(L));  // the last one is for the rest
+    for (int i = 0; i < n; ++i) {
+        Complex<R>& s = sums[i < in_blocks ? i / L % 4 : 4][i % L];
+        s = add_product(s, factor(i), y[i]);
+    }
+    return sum((sums[0] + sums[1]) + (sums[2] + sums[3])) + sum(sums[4]);
 }
 
 float dot_short(int n, const float* x, const float* y, int inc)
@@ -75,18 +77,15 @@ float dot_short(int n, const float* x, const float* y, int inc)
     return in_order(n % 4, x + n / 4 * 4, y + n / 4 * 4, 1, (a[0] + a[2]) + (a[1] + a[3]));
 }
 
-// Sixteen sums in double, of which `stride` tells the neighbours: 2 for doubles, 4 for floats.
+// Sixteen sums in double. First fours of them are added up, which lie `stride` apart: 2 for doubles, 4 for floats.
 template <class R> double sixteen(int n, const R* x, const R* y, int inc, int stride)
 {
-    const int blocks = inc == 1 ? n / 16 * 16 : 0;
-    double a[16]{}, half[2]{};
-    for (int i = 0; i < blocks; ++i) a[i % 16] = std::fma(double(x[i]), double(y[i]), a[i % 16]);
-    for (int i = 0; i < 2; ++i) {
-        const auto four = [&](int k) { return (a[k] + a[k + stride]) + (a[k + 2 * stride] + a[k + 3 * stride]); };
-        half[i] = four(i) + four(i + (stride == 2 ? 8 : 2));
-    }
-    double s = half[0] + half[1];
-    for (int i = blocks; i < n; ++i) s = std::fma(double(x[i * inc]), double(y[i * inc]), s);
+    const int in_blocks = inc == 1 ? n / 16 * 16 : 0, next_four = stride == 2 ? 8 : 2;
+    double a[16]{};
+    for (int i = 0; i < in_blocks; ++i) a[i % 16] = std::fma(double(x[i]), double(y[i]), a[i % 16]);
+    const auto four = [&](int k) { return (a[k] + a[k + stride]) + (a[k + 2 * stride] + a[k + 3 * stride]); };
+    double s = (four(0) + four(next_four)) + (four(1) + four(1 + next_four));
+    for (int i = in_blocks; i < n; ++i) s = std::fma(double(x[i * inc]), double(y[i * inc]), s);
     return s;
 }
 
@@ -132,6 +131,7 @@ template <class R> void expect_complex_updates(int n, int inc)
         [&](int, T x, T y) { return add_product(y, alpha, x); });
     expect(
         "scal", [&](T* z) { kernel::scal(n, alpha, z, inc); }, [&](int, T, T y) { return add_product(T{}, y, alpha); });
+    // Four elements at a time have the terms with real parts first.
     const auto together = [&](int i) { return inc == 1 && i < n / 4 * 4; };
     expect(
         "axpby", [&](T* z) { kernel::axpby(n, alpha, x.data(), inc, beta, z, inc); },
@@ -155,7 +155,7 @@ double norm(int n, const double* x)
     R scale = 0, total = 1;
     for (int i = 0, size; i < n; i += size) {
         size = n - i >= 4 * L ? 4 * L : L;
-        std::vector<R> a(4 * L);
+        std::vector<R> a(4 * L);  // zeros behind the end
         for (int k = i; k < n && k < i + size; ++k) a[k - i] = std::fabs(x[k]);
         const R largest = *std::max_element(a.begin(), a.end());
         if (largest == 0) continue;
@@ -174,6 +174,15 @@ double norm(int n, const double* x)
     return scale * std::sqrt(total);
 }
 
+void expect_strided_norm(int n, const float* x, int inc)
+{
+    long double squares = 0;
+    for (int i = 0; i < n; ++i) squares += static_cast<long double>(x[i * inc]) * x[i * inc];
+    const float exact = std::sqrt(squares), allowed = std::max(exact * 0x1p-22f, std::numeric_limits<float>::denorm_min());
+    const float norm = kernel::nrm2(n, x, inc);
+    EXPECT_TRUE(norm == exact || std::fabs(norm - exact) <= allowed) << norm << " for " << exact;  // both may be infinite
+}
+
 // Quotients come without divisions, but not near the ends of the range. Floats are squared in double.
 template <class R> void expect_norms()
 {
@@ -184,11 +193,7 @@ template <class R> void expect_norms()
         for (R& value : x) value = std::ldexp(value, exponent + exponents.next());
         x[5] = 0;
         EXPECT_EQ(kernel::nrm2(n, x.data(), 1), norm(n, x.data())) << "2^" << exponent;
-        long double squares = 0;
-        for (int i = 0; i < n; ++i) squares += static_cast<long double>(x[2 * i]) * x[2 * i];
-        const R expected = R(std::sqrt(squares)), strided = kernel::nrm2(n, x.data(), 2);
-        const R allowed = std::max<R>(expected * R(0x1p-22), std::numeric_limits<R>::denorm_min());
-        if (sizeof(R) == 4) { EXPECT_TRUE(strided == expected || std::fabs(strided - expected) <= allowed) << "2^" << exponent; }
+        if constexpr (std::is_same_v<R, float>) expect_strided_norm(n, x.data(), 2);
     }
 }
 

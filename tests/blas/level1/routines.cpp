@@ -33,11 +33,11 @@ template <class T> Real<T> size(T a)
 }
 template <class T> struct Problem {
     using R = Real<T>;
-    Form form;
+    Language language;
     int n, incx, incy;
     kit::Guarded<T> x, y;
 
-    Problem(Form form, int n, int incx, int incy) : form(form), n(n), incx(incx), incy(incy), x(span(incx)), y(span(incy))
+    Problem(Language language, int n, int incx, int incy) : language(language), n(n), incx(incx), incy(incy), x(span(incx)), y(span(incy))
     {
         kit::Integers numbers(n);
         numbers.fill(x);
@@ -72,24 +72,36 @@ template <class T> struct Problem {
 
     void check_updates() const
     {
-        const std::string t = Names<T>::vector, f = Names<T>::factor;
+        const std::string t = Names<T>::vector;
         const T alpha = scalar<T>(2, -3), beta = scalar<T>(-2, 1);
-        const R factor = 3, cosine = 2, sine = -3;
         expect(
-            "copy", [](T x, T& y) { y = x; }, [&](Problem& p) { call(form, t + "copy", n, p.x, incx, p.y, incy); });
+            "copy", [](T x, T& y) { y = x; }, [&](Problem& p) { call(language, t + "copy", n, p.x, incx, p.y, incy); });
         expect(
-            "swap", [](T& x, T& y) { std::swap(x, y); }, [&](Problem& p) { call(form, t + "swap", n, p.x, incx, p.y, incy); });
+            "swap", [](T& x, T& y) { std::swap(x, y); }, [&](Problem& p) { call(language, t + "swap", n, p.x, incx, p.y, incy); });
         expect(
-            "axpy", [&](T x, T& y) { y += alpha * x; }, [&](Problem& p) { call(form, t + "axpy", n, alpha, p.x, incx, p.y, incy); });
+            "axpy", [&](T x, T& y) { y += alpha * x; }, [&](Problem& p) { call(language, t + "axpy", n, alpha, p.x, incx, p.y, incy); });
         if constexpr (is_complex<T>)
             expect(
                 "axpyc", [&](T x, T& y) { y += alpha * conj(x); },
-                [&](Problem& p) { call(form, t + "axpyc", n, alpha, p.x, incx, p.y, incy); });
+                [&](Problem& p) { call(language, t + "axpyc", n, alpha, p.x, incx, p.y, incy); });
         for (const T a : {alpha, T(1), T(0)})
             for (const T b : {beta, T(1), T(0)})
                 expect(
                     "axpby", [&](T x, T& y) { y = a * x + b * y; },
-                    [&](Problem& p) { call(form, t + "axpby", n, a, p.x, incx, b, p.y, incy); });
+                    [&](Problem& p) { call(language, t + "axpby", n, a, p.x, incx, b, p.y, incy); });
+    }
+
+    // A vector with a negative increment isn't scaled.
+    template <class Factor> void check_scaling(const std::string& letters, Factor factor) const
+    {
+        expect(
+            letters + "scal", [&](T& x, T) { x = incx > 0 ? factor * x : x; },
+            [&](Problem& p) { call(language, letters + "scal", n, factor, p.x, incx); });
+    }
+
+    void check_rotations() const
+    {
+        const R cosine = 2, sine = -3;
         expect(
             "rot",
             [&](T& x, T& y) {
@@ -97,10 +109,7 @@ template <class T> struct Problem {
                 x = cosine * x + sine * y;
                 y = cosine * y - sine * old;
             },
-            [&](Problem& p) { call(form, f + "rot", n, p.x, incx, p.y, incy, cosine, sine); });
-        const auto scaled = [&](auto factor) { return [=, this](T& x, T) { x = incx > 0 ? factor * x : x; }; };
-        expect("scal", scaled(alpha), [&](Problem& p) { call(form, t + "scal", n, alpha, p.x, incx); });
-        expect("scal by a real number", scaled(factor), [&](Problem& p) { call(form, f + "scal", n, factor, p.x, incx); });
+            [&](Problem& p) { call(language, Names<T>::factor + std::string("rot"), n, p.x, incx, p.y, incy, cosine, sine); });
         if constexpr (!is_complex<T>) check_modified_rotations();
     }
 
@@ -119,7 +128,7 @@ template <class T> struct Problem {
                     x = h.h11 * x + h.h12 * y;
                     y = h.h21 * old + h.h22 * y;
                 },
-                [&](Problem& p) { call(form, std::string(Names<T>::vector) + "rotm", n, p.x, incx, p.y, incy, h.param); });
+                [&](Problem& p) { call(language, std::string(Names<T>::vector) + "rotm", n, p.x, incx, p.y, incy, h.param); });
     }
 
     void check_sums() const
@@ -128,37 +137,37 @@ template <class T> struct Problem {
         const T dot = sum([](T x, T y) { return x * y; });
         if constexpr (is_complex<T>) {
             const T dotc = sum([](T x, T y) { return conj(x) * y; });
-            EXPECT_EQ((call<T>(form, t + "dotu", n, x, incx, y, incy)), dot);
-            EXPECT_EQ((call<T>(form, t + "dotc", n, x, incx, y, incy)), dotc);
-            if (form == c) {
+            EXPECT_EQ((call<T>(language, t + "dotu", n, x, incx, y, incy)), dot);
+            EXPECT_EQ((call<T>(language, t + "dotc", n, x, incx, y, incy)), dotc);
+            if (language == Language::C) {
                 T result[2]{};
-                call(form, t + "dotu_sub", n, x, incx, y, incy, result);
-                call(form, t + "dotc_sub", n, x, incx, y, incy, result + 1);
+                call(language, t + "dotu_sub", n, x, incx, y, incy, result);
+                call(language, t + "dotc_sub", n, x, incx, y, incy, result + 1);
                 EXPECT_EQ(result[0], dot);
                 EXPECT_EQ(result[1], dotc);
             }
         } else {
-            EXPECT_EQ(call<T>(form, t + "dot", n, x, incx, y, incy), dot);
+            EXPECT_EQ(call<T>(language, t + "dot", n, x, incx, y, incy), dot);
         }
         if constexpr (std::is_same_v<T, float>) {
-            EXPECT_EQ(call<double>(form, "dsdot", n, x, incx, y, incy), dot);
-            EXPECT_EQ(call<float>(form, "sdsdot", n, 5.f, x, incx, y, incy), 5 + dot);
+            EXPECT_EQ(call<double>(language, "dsdot", n, x, incx, y, incy), dot);
+            EXPECT_EQ(call<float>(language, "sdsdot", n, 5.f, x, incx, y, incy), 5 + dot);
         }
-        EXPECT_EQ(call<R>(form, r + "asum", n, x, incx), incx > 0 ? std::abs(sum([](T x, T) { return T(size(x)); })) : 0);
+        EXPECT_EQ(call<R>(language, r + "asum", n, x, incx), incx > 0 ? std::abs(sum([](T x, T) { return T(size(x)); })) : 0);
         const R norm = std::sqrt(std::abs(sum([](T x, T) { return x * conj(x); })));
-        EXPECT_NEAR(call<R>(form, r + "nrm2", n, x, incx), norm, norm * 8 * std::numeric_limits<R>::epsilon());
+        EXPECT_NEAR(call<R>(language, r + "nrm2", n, x, incx), norm, norm * 8 * std::numeric_limits<R>::epsilon());
     }
 
     void check_positions() const
     {
         const std::string t = std::string("i") + Names<T>::vector;
         const int largest = first_best(std::greater<>()), smallest = first_best(std::less<>());
-        if (form == fortran) {
-            EXPECT_EQ(call<int>(form, t + "amax", n, x, incx), largest);
-            EXPECT_EQ(call<int>(form, t + "amin", n, x, incx), smallest);
+        if (language == Language::Fortran) {
+            EXPECT_EQ(call<int>(language, t + "amax", n, x, incx), largest);
+            EXPECT_EQ(call<int>(language, t + "amin", n, x, incx), smallest);
         } else {
-            EXPECT_EQ(call<size_t>(form, t + "amax", n, x, incx), size_t(std::max(largest - 1, 0)));
-            EXPECT_EQ(call<size_t>(form, t + "amin", n, x, incx), size_t(std::max(smallest - 1, 0)));
+            EXPECT_EQ(call<size_t>(language, t + "amax", n, x, incx), size_t(std::max(largest - 1, 0)));
+            EXPECT_EQ(call<size_t>(language, t + "amin", n, x, incx), size_t(std::max(smallest - 1, 0)));
         }
     }
 };
@@ -173,15 +182,17 @@ TYPED_TEST(Level1, EveryRoutineAgreesWithALoop)
 {
     const int increments[][2] = {{1, 1}, {-1, -1}, {1, -1}, {3, 1}, {-2, 3}, {0, 1}, {2, 0}, {0, 0}};
     on_threads(2, [&](int i) {
-        const Form form = Form(i);
+        const Language language = i == 0 ? Language::C : Language::Fortran;
         for (const auto& [incx, incy] : increments)
             for (const int n : {0, 1, 2, 3, 4, 5, 7, 8, 9, 15, 16, 17, 31, 32, 33, 63, 65, 127, 129, 260}) {
                 if (n > 7 && (incx == 0 || incy == 0)) break;   // one element taken many times outgrows exact numbers
                 if (n > 17 && (incx != 1 || incy != 1)) break;  // only unit strides have longer blocks
-                SCOPED_TRACE(
-                    testing::Message() << (form == c ? "C, " : "Fortran, ") << n << " elements, increments " << incx << " and " << incy);
-                const Problem<TypeParam> problem(form, n, incx, incy);
+                SCOPED_TRACE(testing::Message() << language << ", " << n << " elements, increments " << incx << " and " << incy);
+                const Problem<TypeParam> problem(language, n, incx, incy);
                 problem.check_updates();
+                problem.check_scaling(Names<TypeParam>::vector, scalar<TypeParam>(2, -3));
+                problem.check_scaling(Names<TypeParam>::factor, Real<TypeParam>(3));
+                problem.check_rotations();
                 problem.check_sums();
                 problem.check_positions();
             }

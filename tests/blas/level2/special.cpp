@@ -40,8 +40,10 @@ TEST(Level2Special, AWideBandTimesALongVector)
 // More than 2^32 elements. Columns whose element of x is zero aren't touched.
 TEST(Level2Special, APackedMatrixMayHaveManyColumns)
 {
+    float* const a = reinterpret_cast<float*>(calls::far_memory());
+    if (!a) GTEST_SKIP() << "the system gives a program too few addresses";
     constexpr long n = 93000;
-    float *const a = reinterpret_cast<float*>(calls::far_memory()), *const last = a + n * (n + 1) / 2 - 1;
+    float* const last = a + n * (n + 1) / 2 - 1;
     std::vector<float> x(n);
     x.back() = 3;
     *last = 2;

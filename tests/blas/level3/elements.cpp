@@ -13,30 +13,23 @@ bool transposes(char op) { return op == 'T' || op == 'C'; }
 
 template <class T> const std::vector<T> scalars{0, 1, -1, 2, scalar<T>(2, -1)};
 
-// Who calls, and how all matrices are stored.
-struct Caller {
-    Form form;
-    bool by_rows;
+// Fortran programs say how their matrices are stored, too.
+const Caller all_callers[] = {c_by_columns, c_by_rows, fortran, {Language::Fortran, true}};
+Option order(const Caller& caller) { return caller.by_rows ? Option{'R', CblasRowMajor} : Option{'C', CblasColMajor}; }
 
-    Option order() const { return {by_rows ? 'R' : 'C', by_rows ? 101 : 102}; }
-    // Where X lies if op(X) is m x n.
-    Storage storage(char op, int m, int n) const { return transposes(op) ? full(n, m, 2, by_rows) : full(m, n, 2, by_rows); }
-};
-const Caller callers[] = {{c, false}, {c, true}, {fortran, false}, {fortran, true}};
-
-template <class T> Matrix<T> draw(int m, int n, int seed)
+// Where X lies if op(X) is m x n.
+Storage storage(const Caller& caller, char op, int m, int n)
 {
-    kit::Integers numbers(seed);
-    return random<T>(full(m, n, 0, false), numbers);
+    return transposes(op) ? full(n, m, 2, caller.by_rows) : full(m, n, 2, caller.by_rows);
 }
-// Numbers by which division is exact: 1, -1, 2 and -2, for complex ones also with a real and an imaginary part of one.
-template <class T> Matrix<T> draw_divisors(int m, int n, int seed)
+
+// Numbers by which division is exact.
+template <class T> Matrix<T> random_divisors(int m, int n, int seed)
 {
-    Matrix<T> a = draw<T>(m, n, seed);
-    for (T& x : a.elements) {
-        const int number = int(std::real(x));
-        x = number < -1 ? T(-1) : number < 1 ? scalar<T>(1, 1) : number < 3 ? T(2) : T(-2);
-    }
+    const T divisors[] = {-1, scalar<T>(1, 1), 2, -2};
+    Matrix<T> a{m, n};
+    kit::Integers numbers(seed);
+    for (T& x : a.elements) x = divisors[std::abs(numbers.next()) % 4];
     return a;
 }
 template <class T> T divide(T x, T y)
@@ -60,29 +53,28 @@ template <class T> struct Case {
     T alpha, beta;
 
     std::string name(const char* routine) const { return letter<T> + std::string(routine); }
-    int rows(bool of_a = false) const { return of_a && transposes(op_a) ? n : m; }
-    int columns(bool of_a = false) const { return of_a && transposes(op_a) ? m : n; }
-    kit::Guarded<T> in_memory(char op, const Matrix<T>& x) const { return store(caller.storage(op, m, n), transformed(op, x)); }
-    int ld(char op) const { return caller.storage(op, m, n).ld; }
+    kit::Guarded<T> in_memory(char op, const Matrix<T>& x) const { return store(storage(caller, op, m, n), transformed(op, x)); }
+    int ld(char op) const { return storage(caller, op, m, n).ld; }
     Matrix<T> if_read(T factor, const Matrix<T>& x) const { return factor == T() ? unread_matrix<T>(m, n) : x; }
 
     void expect(const char* routine, const kit::Guarded<T>& result, const Matrix<T>& wanted) const
     {
-        EXPECT_TRUE(same(result, in_memory('N', wanted)))
-            << name(routine) << " " << op_a << op_b << " " << m << "x" << n << " " << alpha << beta << " " << caller.form << caller.by_rows;
+        EXPECT_TRUE(same(result, in_memory('N', wanted))) << name(routine) << " " << op_a << op_b << ", " << m << " x " << n << ", alpha "
+                                                          << alpha << ", beta " << beta << ", " << caller;
     }
 
     void copy(const char* routine, const Matrix<T>& x) const
     {
         const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory('N', unread_matrix<T>(m, n));
-        call(caller.form, name(routine), caller.order(), transposition(op_a), rows(true), columns(true), alpha, a, ld(op_a), b, ld('N'));
+        const int rows_of_a = transposes(op_a) ? n : m, columns_of_a = transposes(op_a) ? m : n;
+        call(caller.language, name(routine), order(caller), transposition(op_a), rows_of_a, columns_of_a, alpha, a, ld(op_a), b, ld('N'));
         expect(routine, b, combine(alpha, x, T(), x));
     }
     void sum(const char* routine, const Matrix<T>& x, const Matrix<T>& y, T sign) const
     {
         const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory(op_b, if_read(beta, y)),
                    c = in_memory('N', unread_matrix<T>(m, n));
-        call(caller.form, name(routine), caller.order(), transposition(op_a), transposition(op_b), m, n, alpha, a, ld(op_a), beta, b,
+        call(caller.language, name(routine), order(caller), transposition(op_a), transposition(op_b), m, n, alpha, a, ld(op_a), beta, b,
             ld(op_b), c, ld('N'));
         expect(routine, c, combine(alpha, x, sign * beta, y));
     }
@@ -90,14 +82,14 @@ template <class T> struct Case {
     {
         const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory(op_b, if_read(alpha, y)),
                    c = in_memory('N', unread_matrix<T>(m, n));
-        call(caller.form, name(routine), caller.order(), transposition(op_a), transposition(op_b), m, n, alpha, a, ld(op_a), b, ld(op_b), c,
-            ld('N'));
+        call(caller.language, name(routine), order(caller), transposition(op_a), transposition(op_b), m, n, alpha, a, ld(op_a), b, ld(op_b),
+            c, ld('N'));
         expect(routine, c, combine(alpha, wanted, T(), wanted));
     }
     void update(const char* routine, const Matrix<T>& x, const Matrix<T>& before, const Matrix<T>& wanted) const
     {
         const auto a = in_memory(op_a, if_read(alpha, x)), b = in_memory('N', before);
-        call(caller.form, name(routine), caller.order(), transposition(op_a), m, n, alpha, a, ld(op_a), b, ld('N'));
+        call(caller.language, name(routine), order(caller), transposition(op_a), m, n, alpha, a, ld(op_a), b, ld('N'));
         expect(routine, b, wanted);
     }
 };
@@ -117,8 +109,10 @@ template <class T, class Body> void for_each_case(Body body)
             for (const char op_a : operations)
                 for (const char op_b : operations)
                     for (const T alpha : scalars<T>)
-                        for (const T beta : scalars<T>)
-                            if (m == 5 || ++count % 17 == 0) body(Case<T>{callers[i], m, n, op_a, op_b, alpha, beta});
+                        for (const T beta : scalars<T>) {
+                            ++count;
+                            if (m == 5 || count % 17 == 0) body(Case<T>{all_callers[i], m, n, op_a, op_b, alpha, beta});
+                        }
     });
 }
 
@@ -126,7 +120,7 @@ TYPED_TEST(ElementsOf, AreExactOutOfPlace)
 {
     using T = TypeParam;
     for_each_case<T>([](const Case<T>& call) {
-        const auto x = draw<T>(call.m, call.n, 1), y = draw_divisors<T>(call.m, call.n, 2);
+        const auto x = random<T>(call.m, call.n, 1), y = random_divisors<T>(call.m, call.n, 2);
         call.sum("omatadd", x, y, 1);
         call.sum("omatsub", x, y, -1);
         if (call.beta != T()) return;  // without a factor for B
@@ -141,20 +135,21 @@ TYPED_TEST(ElementsOf, AreExactInPlace)
     for_each_case<T>([](const Case<T>& call) {
         if (call.op_b != 'N' || call.beta != T()) return;
         const T alpha = call.alpha;
-        const auto x = draw_divisors<T>(call.m, call.n, 1), b = draw<T>(call.m, call.n, 2);
+        const auto x = random_divisors<T>(call.m, call.n, 1), b = random<T>(call.m, call.n, 2);
         const auto product = each(std::multiplies<T>(), b, x), quotient = each(divide<T>, b, x), before = call.if_read(alpha, b);
         call.update("imatadd", x, b, combine(alpha, x, T(1), b));
         call.update("imatsub", x, b, combine(-alpha, x, T(1), b));
         call.update("imatmul", x, before, combine(alpha, product, T(), b));
         call.update("imatdiv", x, before, combine(alpha, quotient, T(), b));
-        if (!is_complex<T> || !transposes(call.op_a) || alpha != T()) call.copy("omatcopy", x);
+        const bool reads_for_nothing = is_complex<T> && transposes(call.op_a) && alpha == T();
+        if (!reads_for_nothing) call.copy("omatcopy", x);
     });
 }
 
 TYPED_TEST(ElementsOf, AreTransposedInEveryShape)
 {
     using T = TypeParam;
-    const auto expect_copy = [](int m, int n) { Case<T>{callers[0], m, n, 'C', 'N', 1, 0}.copy("omatcopy", draw<T>(m, n, 1)); };
+    const auto expect_copy = [](int m, int n) { Case<T>{c_by_columns, m, n, 'C', 'N', 1, 0}.copy("omatcopy", random<T>(m, n, 1)); };
     for (int m = 1; m < 10; ++m)
         for (int n = 1; n < 10; ++n) expect_copy(m, n);
     expect_copy(1003, 301);  // larger than caches
@@ -167,44 +162,50 @@ template <class T> void put(const Storage& storage, const Matrix<T>& a, const ki
         for (int i = 0; i < a.m; ++i) memory[storage.at(i, j)] = a(i, j);
 }
 
+// The result is m x n, with `padding` elements between its columns or rows.
+template <class T> void expect_copy_onto_itself(const Caller& caller, char op, int m, int n, T alpha, int padding)
+{
+    const Matrix<T> x = random<T>(m, n, 1), a = transformed(op, x);
+    const Storage from = full(a.m, a.n, 2, caller.by_rows), to = full(m, n, padding, caller.by_rows);
+    const kit::Guarded<T> memory(std::max(from.size(), to.size()), unread<T>());
+    put(from, a, memory);
+    const kit::Guarded<T> wanted = memory;
+    put(to, combine(alpha, x, T(), x), wanted);
+    call(caller.language, letter<T> + std::string("imatcopy"), order(caller), transposition(op), a.m, a.n, alpha, memory, from.ld, to.ld);
+    EXPECT_TRUE(same(memory, wanted)) << op << ", " << m << " x " << n << ", alpha " << alpha << ", padding " << padding << ", " << caller;
+}
+
 TYPED_TEST(ElementsOf, AreCopiedOntoThemselves)
 {
     using T = TypeParam;
-    for (const auto& [m, n] : {std::pair(1, 1), {5, 5}, {5, 3}, {3, 70}, {75, 75}, {130, 130}})  // of the result
-        for (const Caller& caller : callers)
+    for (const auto& [m, n] : {std::pair(1, 1), {5, 5}, {5, 3}, {3, 70}, {75, 75}, {130, 130}})
+        for (const Caller& caller : all_callers)
             for (const char op : operations)
                 for (const T alpha : scalars<T>)
-                    for (const int padding : {0, 2, 5}) {
-                        const Matrix<T> x = draw<T>(m, n, 1), a = transformed(op, x);
-                        const Storage from = full(a.m, a.n, 2, caller.by_rows), to = full(m, n, padding, caller.by_rows);
-                        const kit::Guarded<T> memory(std::max(from.size(), to.size()), unread<T>());
-                        put(from, a, memory);
-                        const auto wanted = memory;
-                        put(to, combine(alpha, x, T(), x), wanted);
-                        call(caller.form, letter<T> + std::string("imatcopy"), caller.order(), transposition(op), a.m, a.n, alpha, memory,
-                            from.ld, to.ld);
-                        EXPECT_TRUE(same(memory, wanted)) << op << m << " " << n << " " << alpha << padding << caller.by_rows;
-                    }
+                    for (const int padding : {0, 2, 5}) expect_copy_onto_itself(caller, op, m, n, alpha, padding);
+}
+
+void expect_product_of_halves(const Caller& caller, char op_a, char op_b, int m, int n, std::complex<float> alpha)
+{
+    using T = std::complex<float>;
+    using Number = Pair<__fp16>;
+    const Matrix<T> x = random<T>(m, n, 1), y = random<T>(m, n, 2), xy = each(std::multiplies<T>(), x, y);
+    const Storage of_a = storage(caller, op_a, m, n), of_b = storage(caller, op_b, m, n), of_c = storage(caller, 'N', m, n);
+    const auto a = store_as<Number>(of_a, transformed(op_a, x)), b = store_as<Number>(of_b, transformed(op_b, y)),
+               c = store_as<Number>(of_c, unread_matrix<T>(m, n));
+    call(caller.language, "chomatmul", order(caller), transposition(op_a), transposition(op_b), m, n, Number(alpha), a, of_a.ld, b, of_b.ld,
+        c, of_c.ld);
+    EXPECT_TRUE(same(c, store_as<Number>(of_c, combine(alpha, xy, T(), xy))))
+        << op_a << op_b << ", " << m << " rows, alpha " << alpha << ", " << caller;
 }
 
 TEST(Elements, OfHalfPrecisionAreMultiplied)
 {
-    using T = std::complex<float>;
-    using Number = Pair<__fp16>;
     for (const auto& [m, n] : {std::pair(2, 9), {67, 131}})
-        for (const Caller& caller : callers)
+        for (const Caller& caller : all_callers)
             for (const char op_a : operations)
                 for (const char op_b : operations)
-                    for (const T alpha : scalars<T>) {
-                        const Matrix<T> x = draw<T>(m, n, 1), y = draw<T>(m, n, 2), xy = each(std::multiplies<T>(), x, y);
-                        const Storage of_a = caller.storage(op_a, m, n), of_b = caller.storage(op_b, m, n),
-                                      of_c = caller.storage('N', m, n);
-                        const auto a = store_as<Number>(of_a, transformed(op_a, x)), b = store_as<Number>(of_b, transformed(op_b, y)),
-                                   result = store_as<Number>(of_c, unread_matrix<T>(m, n));
-                        call(caller.form, "chomatmul", caller.order(), transposition(op_a), transposition(op_b), m, n, Number(alpha), a,
-                            of_a.ld, b, of_b.ld, result, of_c.ld);
-                        EXPECT_TRUE(same(result, store_as<Number>(of_c, combine(alpha, xy, T(), xy)))) << op_a << op_b << m << alpha;
-                    }
+                    for (const auto alpha : scalars<std::complex<float>>) expect_product_of_halves(caller, op_a, op_b, m, n, alpha);
 }
 
 // ---- What the numbers of a factor decide ----
@@ -214,7 +215,7 @@ constexpr auto N = CblasNoTrans, T = CblasTrans;
 
 TEST(Elements, AreCopiedBitByBitWithoutAFactor)
 {
-    const std::uint32_t integers[] = {0x7f800001, 1, 0xff812345, 0x80000000};  // two of them would be signalling NaN
+    const std::uint32_t integers[] = {0x7f800001, 1, 0xff812345, 0x80000000};  // as floats, two of them are signalling NaN
     const float* const x = reinterpret_cast<const float*>(integers);
     std::uint32_t copy[4], transposed[4], sum[4];
     cblas_somatcopy(by_columns, N, 2, 2, 1, x, 2, reinterpret_cast<float*>(copy), 2);
@@ -227,6 +228,10 @@ TEST(Elements, AreCopiedBitByBitWithoutAFactor)
     }
     cblas_simatcopy(by_columns, T, 2, 2, 1, reinterpret_cast<float*>(copy), 2, 2);
     EXPECT_TRUE(std::equal(copy, copy + 4, transposed));
+}
+
+TEST(Elements, OfComplexMatricesHaveTheSameBitsInPlace)
+{
     const float one[] = {1, 0}, complex[] = {-0.0f, 0, 1, INFINITY, NAN, -0.0f, INFINITY, 1};
     float moved[8], in_place[8];
     std::copy(complex, complex + 8, in_place);

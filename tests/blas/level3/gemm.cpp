@@ -17,22 +17,22 @@ template <class Kind> struct Product {
     T alpha, beta;
     int padding = 2;  // unused elements between the columns or rows of A; B and C have some more
 
-    kit::Integers numbers = kit::Integers(m + 10 * n + 100 * k, Kind::in_16_bits ? 1 : 4);
-    Matrix<T> x = draw(m, k), y = draw(k, n), c = draw(m, n), xy = x * y, wanted = combine(alpha, xy, beta, c);
-
-    Matrix<T> draw(int rows, int columns) { return random<T>(full(rows, columns, 0, false), numbers); }
+    static constexpr int largest = Kind::in_16_bits ? 1 : 4;
+    Matrix<T> x = random<T>(m, k, 1, largest), y = random<T>(k, n, 2, largest), c = random<T>(m, n, 3, largest);
+    Matrix<T> xy = x * y, wanted = combine(alpha, xy, beta, c);
 
     // X = op(A) and Y = op(B), and every operation undoes itself.
-    bool is_exact(const std::string& routine, char op_a, char op_b, Way way) const
+    void expect_exact(const std::string& routine, char op_a, char op_b, const Caller& caller) const
     {
-        const auto storage = [&](const Matrix<T>& matrix, int padding) { return full(matrix.m, matrix.n, padding, way.by_rows); };
         const Matrix<T> a = transformed(op_a, x), b = transformed(op_b, y);
-        const Storage of_a = storage(a, padding), of_b = storage(b, padding + 1), of_c = storage(c, padding + 3);
+        const Storage of_a = full(a.m, a.n, padding, caller.by_rows), of_b = full(b.m, b.n, padding + 1, caller.by_rows),
+                      of_c = full(m, n, padding + 3, caller.by_rows);
         const auto a_memory = store_as<Factor>(of_a, a), b_memory = store_as<Factor>(of_b, b);
         const auto result = store_as<Result>(of_c, beta == T() ? unread_matrix<T>(m, n) : c);
-        call(way.form, way.by_rows, Kind::letters() + routine, transposition(op_a), transposition(op_b), m, n, k, Result(alpha), a_memory,
-            of_a.ld, b_memory, of_b.ld, Result(beta), result, of_c.ld);
-        return same(result, store_as<Result>(of_c, wanted));
+        call(caller, Kind::letters() + routine, transposition(op_a), transposition(op_b), m, n, k, Result(alpha), a_memory, of_a.ld,
+            b_memory, of_b.ld, Result(beta), result, of_c.ld);
+        EXPECT_TRUE(same(result, store_as<Result>(of_c, wanted)))
+            << Kind::letters() << routine << " " << op_a << op_b << ", " << m << " x " << n << ", " << k << " steps, " << caller;
     }
 };
 
@@ -41,9 +41,7 @@ template <class Kind> void expect_exact(const std::string& routine, const std::v
     on_threads(products.size(), [&](int i) {
         for (const char op_a : {'N', 'T', 'R', 'C'})
             for (const char op_b : {'N', 'T', 'R', 'C'})
-                for (const Way way : ways)
-                    EXPECT_TRUE(products[i].is_exact(routine, op_a, op_b, way))
-                        << Kind::letters() << routine << " " << op_a << op_b << " " << products[i].m << " " << way.form << way.by_rows;
+                for (const Caller& caller : callers) products[i].expect_exact(routine, op_a, op_b, caller);
     });
 }
 
@@ -60,6 +58,7 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
 {
     using T = typename TypeParam::Number;
     const std::vector<Product<TypeParam>> products{
+        // m, n, k, alpha, beta
         {1, 1, 1, 2, 0},
         {3, 23, 9, 1, 2},
         {7, 4, 33, -1, 1},
@@ -86,20 +85,23 @@ TYPED_TEST(GemmOf, IsExactForEveryPairOfOperationsAndLayout)
 TYPED_TEST(GemmOf, IsExactWithFewRowsOrColumns)
 {
     using T = typename TypeParam::Number;
-    for (int few = 1; few <= 33; ++few)
-        for (const bool across : {false, true}) {
-            const Product<TypeParam> product{across ? few : 38, across ? 37 : few, few <= 7 ? 64 * few + 1 : few, -1, few % 2 ? T(2) : T()};
-            for (const char op_a : {'N', 'C'})
-                for (const char op_b : {'N', 'T'})
-                    EXPECT_TRUE(product.is_exact("gemm", op_a, op_b, ways[few % 3]))
-                        << TypeParam::letters() << " " << op_a << op_b << " " << few << across;
-        }
+    for (int few = 1; few <= 33; ++few) {
+        const int k = few <= 7 ? 64 * few + 1 : few;
+        const T beta = few % 2 ? 2 : 0;
+        const Product<TypeParam> few_columns{38, few, k, -1, beta}, few_rows{few, 37, k, -1, beta};
+        for (const char op_a : {'N', 'C'})
+            for (const char op_b : {'N', 'T'}) {
+                few_columns.expect_exact("gemm", op_a, op_b, callers[few % 3]);
+                few_rows.expect_exact("gemm", op_a, op_b, callers[few % 3]);
+            }
+    }
 }
 
 // Parts of larger matrices: the steps of a panel are on many pages, and few are packed at a time.
 TYPED_TEST(GemmOf, IsExactWithColumnsFarApart)
 {
-    EXPECT_TRUE((Product<TypeParam>{70, 66, 70, 1, 2, 4000}).is_exact("gemm", 'N', 'T', ways[0]));
+    const Product<TypeParam> product{.m = 70, .n = 66, .k = 70, .alpha = 1, .beta = 2, .padding = 4000};
+    product.expect_exact("gemm", 'N', 'T', c_by_columns);
 }
 
 // The blocks of 16-bit numbers have fixed sizes, all of whose edges these cross.
@@ -107,7 +109,7 @@ TYPED_TEST(GemmOf, IsExactInSeveralBlocks)
 {
     if (!TypeParam::in_16_bits) return;
     for (const auto& [m, n, k] : {std::tuple(200, 13, 5), {33, 13, 1030}, {33, 4130, 2}})
-        EXPECT_TRUE((Product<TypeParam>{m, n, k, 1, 2}).is_exact("gemm", 'T', 'N', ways[0])) << m;
+        Product<TypeParam>{m, n, k, 1, 2}.expect_exact("gemm", 'T', 'N', c_by_columns);
 }
 
 // Their sizes cross all edges of the blocks of real products.
@@ -116,7 +118,7 @@ template <class T> void expect_exact_from_three_products(int rows, int steps)
     const std::vector<Product<Kind<T>>> products{
         {17, 13, steps + 1, {2, 1}, {0, 1}}, {3, 7, 2 * steps + 1, {0, -1}, 0}, {rows + 1, 23, 2, 1, -1}};
     expect_exact("gemm3m", products);
-    EXPECT_TRUE((Product<Kind<T>>{rows + 1, 3, steps, 1, 0}).is_exact("gemm3m", 'N', 'N', ways[0]));
+    Product<Kind<T>>{rows + 1, 3, steps, 1, 0}.expect_exact("gemm3m", 'N', 'N', c_by_columns);
 }
 TEST(Gemm, IsExactFromThreeProducts)
 {
@@ -130,15 +132,15 @@ TYPED_TEST(GemmOf, WithoutAProductScalesC)
     using T = typename TypeParam::Number;
     using Result = typename TypeParam::Result;
     const typename TypeParam::Factor* const missing = nullptr;
-    kit::Integers numbers;
     for (const int n : {7, 120})
         for (const auto& [k, alpha] : {std::pair(0, T(1)), {9, T()}}) {
             const Storage storage = full(n, n, 2, false);
-            const Matrix<T> c = random<T>(storage, numbers);
+            const Matrix<T> c = random<T>(n, n, 1), twice = combine(T(2), c, T(), c);
             const auto result = store_as<Result>(storage, c);
-            call(calls::c, false, TypeParam::letters() + "gemm", transposition('N'), transposition('N'), n, n, k, Result(alpha), missing, n,
-                missing, n + k, Result(T(2)), result.data(), storage.ld);
-            EXPECT_TRUE(same(result, store_as<Result>(storage, combine(T(2), c, T(), c)))) << n << " " << k;
+            const Option plain = transposition('N');
+            call(c_by_columns, TypeParam::letters() + "gemm", plain, plain, n, n, k, Result(alpha), missing, n, missing, n + k,
+                Result(T(2)), result, storage.ld);
+            EXPECT_TRUE(same(result, store_as<Result>(storage, twice))) << n << " " << k;
         }
 }
 
@@ -166,7 +168,7 @@ TEST(Gemm, ABf16NaNStaysOne)
     for (const int bits : {0x7f81, 0x7fff, 0xffff}) {
         Bf16 x = 1, c = 1;
         x.bits = bits;
-        call(calls::c, false, "bgemm", transposition('N'), transposition('N'), 1, 1, 1, Bf16(1), &x, 1, &x, 1, Bf16(2), &c, 1);
+        call(c_by_columns, "bgemm", transposition('N'), transposition('N'), 1, 1, 1, Bf16(1), &x, 1, &x, 1, Bf16(2), &c, 1);
         EXPECT_TRUE(std::isnan(float(c))) << bits;
     }
 }
@@ -174,13 +176,11 @@ TEST(Gemm, ABf16NaNStaysOne)
 TEST(Gemm, ReportsAnIllegalArgumentAndReturns)
 {
     float x = 3;
-    const auto report = [&](int layout) {
-        return kit::capture([&] {
-            cblas_sgemm(CBLAS_LAYOUT(layout), CblasNoTrans, CblasNoTrans, -1, 5, 5, 1, &x, 5, &x, 5, 0, &x, 5);
-        }).out;
+    const auto report = [&](CBLAS_LAYOUT layout) {
+        return kit::capture([&] { cblas_sgemm(layout, CblasNoTrans, CblasNoTrans, -1, 5, 5, 1, &x, 5, &x, 5, 0, &x, 5); }).out;
     };
-    EXPECT_EQ(report(101), " ** On entry to SGEMM  parameter number  4 had an illegal value\n");
-    EXPECT_EQ(report(100), " ** On entry to SGEMM  parameter number  0 had an illegal value\n");
+    EXPECT_EQ(report(CblasRowMajor), " ** On entry to SGEMM  parameter number  4 had an illegal value\n");
+    EXPECT_EQ(report(CBLAS_LAYOUT(100)), " ** On entry to SGEMM  parameter number  0 had an illegal value\n");
     EXPECT_EQ(x, 3);
 }
 
@@ -193,17 +193,21 @@ TEST(Gemm, MultipliesAlphaIntoTheSums)
         cblas_sgemm(CblasColMajor, CblasNoTrans, CblasNoTrans, 70, n, 4, 1e30f, a.data(), 70, b.data(), 4, 0, c.data(), 70);
         EXPECT_FLOAT_EQ(c[0], 4e10f) << n;
     }
+}
 
-    // As a half it would be infinite, zero, or less exact.
-    const std::vector<__fp16> ones(1000 * 1000, 1);
-    std::vector<__fp16> twos(1000 * 1000);  // in the first half of the steps only
-    for (int i = 0; i < 500 * 1000; ++i) twos[i] = i % 1000 < 500 ? 2 : 0;
-    c.resize(70 * 200);
+// As a half, alpha would be infinite, zero, or less exact.
+TEST(Gemm, MultipliesAlphaIntoSumsOfHalves)
+{
+    constexpr int m = 70, k = 1000, half = k / 2;
+    const std::vector<__fp16> ones(k * k, 1);
+    std::vector<__fp16> a(k * k);  // in its first rows and columns twos, which are in half of the steps, transposed or not
+    for (int j = 0; j < half; ++j) std::fill_n(&a[j * k], half, 2);
     for (const float alpha : {1e5f, 1e-8f, 1 / 3.f})
         for (const int n : {3, 200})
             for (const auto op : {CblasNoTrans, CblasTrans}) {
-                cblas_shgemm(CblasColMajor, op, CblasNoTrans, 70, n, 1000, alpha, twos.data(), 1000, ones.data(), 1000, 0, c.data(), 70);
-                EXPECT_EQ(c[0], alpha * 1000) << n;
+                std::vector<float> c(m * n);
+                cblas_shgemm(CblasColMajor, op, CblasNoTrans, m, n, k, alpha, a.data(), k, ones.data(), k, 0, c.data(), m);
+                EXPECT_EQ(c[0], alpha * k) << n;
             }
 }
 

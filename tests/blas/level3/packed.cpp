@@ -18,32 +18,29 @@ template <class Kind> struct Product {
     using Factor = typename Kind::Factor;
     using Result = typename Kind::Result;
     int m, n, k;
-    bool by_rows;
+    Caller caller;
     char op_a, op_b;
 
-    kit::Integers numbers = kit::Integers(m + 10 * n + 100 * k, Kind::in_16_bits ? 1 : 4);
-    Matrix<T> x = random<T>(full(m, k, 0, false), numbers), y = random<T>(full(k, n, 0, false), numbers), xy = x * y;
-    int lda = in_memory(op_a, x).ld, ldb = in_memory(op_b, y).ld;
-    kit::Guarded<char> a = packed(151, op_a, x), b = packed(152, op_b, y);
+    static constexpr int largest = Kind::in_16_bits ? 1 : 4;
+    Matrix<T> x = random<T>(m, k, 1, largest), y = random<T>(k, n, 2, largest), xy = x * y;
+    Storage of_a = storage(transformed(op_a, x)), of_b = storage(transformed(op_b, y));
+    static constexpr int any = 40;  // n when A is packed, and m when B is: they serve all
+    kit::Guarded<char> a = packed(CblasAMatrix, op_a, x, m, any), b = packed(CblasBMatrix, op_b, y, any, n);
 
-    // Where the operand lies that is `wanted` after its operation.
-    Storage in_memory(char op, const Matrix<T>& wanted) const
+    Storage storage(const Matrix<T>& matrix) const { return full(matrix.m, matrix.n, 2, caller.by_rows); }
+
+    // What becomes of the operand that is `wanted` after its operation.
+    kit::Guarded<char> packed(CBLAS_IDENTIFIER identifier, char op, const Matrix<T>& wanted, int m, int n) const
     {
-        return op == 'T' ? full(wanted.n, wanted.m, 2, by_rows) : full(wanted.m, wanted.n, 2, by_rows);
-    }
-    kit::Guarded<char> packed(int identifier, char op, const Matrix<T>& wanted) const
-    {
-        const Storage storage = in_memory(op, wanted);
-        const auto source = store_as<Factor>(storage, transformed(op, wanted));
-        const auto layout = by_rows ? CblasRowMajor : CblasColMajor;
-        // A packed A serves any n, and a packed B any m.
-        const int m = identifier == 151 ? this->m : 40, n = identifier == 152 ? this->n : 40;
-        kit::Guarded<char> memory(call_as<c, size_t>(Kind::letters() + "gemm_pack_get_size", identifier, m, n, k));
+        const Matrix<T> operand = transformed(op, wanted);
+        const Storage from = storage(operand);
+        const auto source = store_as<Factor>(from, operand);
+        const CBLAS_LAYOUT layout = caller.by_rows ? CblasRowMajor : CblasColMajor;
+        kit::Guarded<char> memory(call_from_c<size_t>(Kind::letters() + "gemm_pack_get_size", identifier, m, n, k));
         if constexpr (Kind::in_16_bits)
-            call_as<c, void>(Kind::letters() + "gemm_pack", int(layout), identifier, transposition(op), m, n, k, Result(7), source.data(),
-                storage.ld, memory.data());
+            call_from_c(Kind::letters() + "gemm_pack", layout, identifier, transposition(op), m, n, k, Result(7), source, from.ld, memory);
         else
-            pack<T>(layout, CBLAS_IDENTIFIER(identifier), CBLAS_TRANSPOSE(transposition(op).code), m, n, k, 7, source.data(), storage.ld,
+            pack<T>(layout, identifier, CBLAS_TRANSPOSE(transposition(op).code), m, n, k, 7, source, from.ld,
                 reinterpret_cast<T*>(memory.data()));
         EXPECT_TRUE(memory.intact());
         return memory;
@@ -52,14 +49,14 @@ template <class Kind> struct Product {
     // Whether C = alpha X Y + beta C is exact.
     bool holds(T alpha, T beta) const
     {
-        const Storage storage = full(m, n, 2, by_rows);
-        kit::Integers numbers(m);
-        const Matrix<T> before = random<T>(storage, numbers);
-        const auto result = store_as<Result>(storage, beta == T() ? unread_matrix<T>(m, n) : before);
-        const auto operand = [&](const kit::Guarded<char>& memory) { return k ? memory.data() : nullptr; };
-        call(c, by_rows, Kind::letters() + "gemm_compute", transposition(op_a), transposition(op_b), m, n, k, Result(alpha), operand(a),
-            lda, operand(b), ldb, Result(beta), result.data(), storage.ld);
-        return same(result, store_as<Result>(storage, combine(alpha, xy, beta, before)));
+        const Matrix<T> before = random<T>(m, n, 3);
+        const Storage of_c = storage(before);
+        const auto result = store_as<Result>(of_c, beta == T() ? unread_matrix<T>(m, n) : before);
+        // Without steps they may be missing.
+        const char *const a_or_none = k ? a.data() : nullptr, *const b_or_none = k ? b.data() : nullptr;
+        call(caller, Kind::letters() + "gemm_compute", transposition(op_a), transposition(op_b), m, n, k, Result(alpha), a_or_none, of_a.ld,
+            b_or_none, of_b.ld, Result(beta), result, of_c.ld);
+        return same(result, store_as<Result>(of_c, combine(alpha, xy, beta, before)));
     }
 };
 
@@ -75,12 +72,12 @@ TYPED_TEST(PackedOf, OperandsServeManyProducts)
     using T = typename TypeParam::Number;
     const int sizes[][3] = {{1, 1, 1}, {27, 39, 5}, {103, 14, 33}, {14, 103, 8}, {3, 7, 0}, {37, 5, 5000}};
     for (const auto& [m, n, k] : sizes)
-        for (const bool by_rows : {false, true})
+        for (const Caller& caller : {c_by_columns, c_by_rows})
             for (const char op_a : {'N', 'T'})
                 for (const char op_b : {'N', 'T'}) {
-                    const Product<TypeParam> product{m, n, k, by_rows, op_a, op_b};
+                    const Product<TypeParam> product{m, n, k, caller, op_a, op_b};
                     EXPECT_TRUE(product.holds(1, 0) && product.holds(-1, 1) && product.holds(scalar<T>(2, 1), scalar<T>(0, 1)))
-                        << m << " " << by_rows << op_a << op_b;
+                        << m << " " << caller << " " << op_a << op_b;
                 }
 }
 
@@ -88,7 +85,7 @@ TYPED_TEST(PackedOf, OperandsServeManyProducts)
 TEST(Packed, LargeMatricesOfBf16)
 {
     for (const auto& [m, n, k] : {std::tuple(1, 850, 5000), {60, 40, 2000}}) {
-        const Product<Kind<float, Bf16>> product{m, n, k, false, 'N', 'N'};
+        const Product<Kind<float, Bf16>> product{m, n, k, c_by_columns, 'N', 'N'};
         EXPECT_TRUE(product.holds(1, 0)) << m;
     }
 }
@@ -113,7 +110,7 @@ TEST(Packed, AZeroAlphaIsMultipliedLikeAnyOther)
 
 TEST(Packed, ThreadsShareOperands)
 {
-    const Product<Kind<double>> product{25, 13, 31, false, 'N', 'T'};
+    const Product<Kind<double>> product{25, 13, 31, c_by_columns, 'N', 'T'};
     on_threads(2, [&](int) {
         for (int i = 0; i < 300; ++i) EXPECT_TRUE(product.holds(2, -1));
     });

@@ -33,56 +33,69 @@ template <class X> struct Sum {
     void add(X a, X b) { total = add_product(total, as<T>(a), as<T>(b)); }
     T result() const { return total; }
 };
-// Three sums for each element. The factors are conjugated in the end.
+// Three sums for each element: terms with the other sign are subtracted in the end, where the factors are conjugated, too.
 template <> struct Sum<Complex<Bf16>> {
     bool conjugate_a, conjugate_b;
-    float first = 0, second = 0, third = 0;
+    float re = 0, im = 0, others = 0;
 
     Sum(bool a, bool b) : conjugate_a(a), conjugate_b(b) {}
     void add(Complex<Bf16> x, Complex<Bf16> y)
     {
         const Complex<float> a = widen(x), b = widen(y);
-        const bool crosswise = conjugate_a != conjugate_b;
-        first = std::fma(a.re, b.re, first);
-        second = std::fma(a.re, b.im, second);
-        (crosswise ? first : third) = std::fma(a.im, b.im, crosswise ? first : third);
-        (crosswise ? third : second) = std::fma(a.im, b.re, crosswise ? third : second);
+        re = std::fma(a.re, b.re, re);
+        im = std::fma(a.re, b.im, im);
+        if (conjugate_a == conjugate_b) {
+            others = std::fma(a.im, b.im, others);
+            im = std::fma(a.im, b.re, im);
+        } else {
+            re = std::fma(a.im, b.im, re);
+            others = std::fma(a.im, b.re, others);
+        }
     }
     Complex<float> result() const
     {
-        if (conjugate_a == conjugate_b) return {first - third, conjugate_b ? -second : second};
-        return {first, conjugate_b ? third - second : second - third};
+        if (conjugate_a == conjugate_b) return {re - others, conjugate_b ? -im : im};
+        return {re, conjugate_b ? others - im : im - others};
     }
 };
 
-// The steps are summed in as many parts as there are depths. A and B are matrices of X, C is one of T.
+// C = alpha A B + beta C, where the steps are summed in as many parts as there are depths.
+template <class X, class T> void multiply(const kernel::Operand<X>& a, const kernel::Operand<X>& b, std::initializer_list<int> depths,
+    T alpha, T beta, int m, int n, const kit::Guarded<T>& c)
+{
+    // What C is computed with: half precision only if all are halves.
+    using A = std::conditional_t<std::is_same_v<X, T> && std::is_same_v<Real<X>, Fp16>, T, Wide<T>>;
+    for (int j = 0; j < n; ++j)
+        for (int i = 0; i < m; ++i) {
+            T& result = c[i + j * m];
+            if (!equals(widen(beta), 1)) result = as<T>(add_product(Wide<T>{}, widen(result), widen(beta)));
+            int step = 0;
+            for (const int depth : depths) {
+                Sum<X> sum(a.conjugate, b.conjugate);
+                for (const int end = step + depth; step < end; ++step) sum.add(element(a, i, step), element(b, j, step));
+                result = as<T>(add_product(as<A>(result), as<A>(sum.result()), as<A>(alpha)));
+            }
+        }
+}
+
+// A and B are matrices of X, C is one of T.
 template <class X, class T = X> void expect_order(
     int m, int n, std::initializer_list<int> depths, Op op_a = Op::none, Op op_b = Op::none, T beta = as<T>(from_real<Wide<T>>(1)))
 {
-    int k = 0;
-    for (const int depth : depths) k += depth;
+    const int k = std::accumulate(depths.begin(), depths.end(), 0);
     const auto a = fractions<X>(m * k, 1), b = fractions<X>(k * n, 2);
     const auto c = fractions<T>(m * n, 3);
     const auto left = kernel::left_operand<X>(op_a, a, transposed(op_a) ? k : m),
                right = kernel::right_operand<X>(op_b, b, transposed(op_b) ? n : k);
     const T alpha = fractions<T>(1, 4)[0];
-    // What C is computed with: half precision only if all are halves.
-    using A = std::conditional_t<std::is_same_v<X, T> && std::is_same_v<Real<X>, Fp16>, T, Wide<T>>;
-    kit::Guarded<T> wanted = c;
-    for (int j = 0; j < n; ++j)
-        for (int i = 0; i < m; ++i) {
-            T& element_of_c = wanted[i + j * m];
-            if (!equals(widen(beta), 1)) element_of_c = as<T>(add_product(Wide<T>{}, widen(element_of_c), widen(beta)));
-            int step = 0;
-            for (const int depth : depths) {
-                Sum<X> sum(left.conjugate, right.conjugate);
-                for (const int end = step + depth; step < end; ++step) sum.add(element(left, i, step), element(right, j, step));
-                element_of_c = as<T>(add_product(as<A>(element_of_c), as<A>(sum.result()), as<A>(alpha)));
-            }
-        }
+    const kit::Guarded<T> wanted = c;
+    multiply(left, right, depths, alpha, beta, m, n, wanted);
     EXPECT_TRUE(driver::gemm(k, widen(alpha), left, right, widen(beta), driver::Block<T>{m, n, c, m}));
-    EXPECT_TRUE(c.same_bits(wanted)) << m << " " << n << " " << k << " " << int(op_a) << int(op_b);
+    EXPECT_TRUE(c.same_bits(wanted)) << m << " x " << n << ", " << k << " steps, operations " << int(op_a) << " and " << int(op_b);
 }
+
+constexpr Op operations[] = {Op::none, Op::transpose, Op::conjugate, Op::conjugate_transpose};
+constexpr Op without_transposition(Op op) { return conjugated(op) ? Op::conjugate : Op::none; }
 
 TEST(GemmRounding, FollowsTheOrderOfOperations)
 {
@@ -92,19 +105,29 @@ TEST(GemmRounding, FollowsTheOrderOfOperations)
     expect_order<Complex<double>>(37, 35, {208, 200, 192});
 }
 
-TEST(GemmRounding, FollowsThatOf16BitNumbers)
+// C is made of the same numbers, or of wider ones.
+template <class X> void expect_order_of_16_bit_numbers(std::initializer_list<int> depths)
 {
     for (const Op op_a : {Op::none, Op::conjugate_transpose})
         for (const Op op_b : {Op::transpose, Op::conjugate}) {
-            const auto expect_orders = [=]<class X>(X, std::initializer_list<int> depths) {
-                expect_order<X, X>(37, 15, depths, op_a, op_b, fractions<X>(1, 5)[0]);
-                expect_order<X, Wide<X>>(37, 15, depths, op_a, op_b);
-            };
-            expect_orders(Fp16(), {768, 714});
-            expect_orders(Bf16(), {752, 730});
-            expect_orders(Complex<Fp16>(), {752, 730});
-            expect_orders(Complex<Bf16>(), {744, 738});
+            expect_order<X, X>(37, 15, depths, op_a, op_b, fractions<X>(1, 5)[0]);
+            expect_order<X, Wide<X>>(37, 15, depths, op_a, op_b);
         }
+    // With few columns A isn't packed.
+    expect_order<X, X>(77, 3, depths);
+    for (const Op op : operations)
+        for (int few = 1; few <= 9; ++few) {
+            expect_order<X, X>(77, few, {few + 30}, without_transposition(op), operations[few % 4], fractions<X>(1, 5)[0]);
+            expect_order<X, Wide<X>>(77, few, {few + 30}, without_transposition(op), op);
+        }
+}
+
+TEST(GemmRounding, FollowsThatOf16BitNumbers)
+{
+    expect_order_of_16_bit_numbers<Fp16>({768, 714});
+    expect_order_of_16_bit_numbers<Bf16>({752, 730});
+    expect_order_of_16_bit_numbers<Complex<Fp16>>({752, 730});
+    expect_order_of_16_bit_numbers<Complex<Bf16>>({744, 738});
 }
 
 // Packed by the program, they are one chain.
@@ -126,23 +149,6 @@ TEST(GemmRounding, SumsOfPackedBf16NumbersArentCut)
     EXPECT_TRUE(c.same_bits(wanted));
 }
 
-// With few columns A isn't packed.
-TEST(GemmRounding, FollowsThatOf16BitNumbersInFewColumns)
-{
-    const auto expect_orders = []<class X>(X, std::initializer_list<int> depths) {
-        for (const int op : {0, 1, 2, 3})
-            for (int few = 1; few <= 9; ++few) {
-                expect_order<X, X>(77, few, {few + 30}, Op(op & 2), Op(few % 4), fractions<X>(1, 5)[0]);
-                expect_order<X, Wide<X>>(77, few, {few + 30}, Op(op & 2), Op(op));
-            }
-        expect_order<X, X>(77, 3, depths);
-    };
-    expect_orders(Fp16(), {768, 714});
-    expect_orders(Bf16(), {752, 730});
-    expect_orders(Complex<Fp16>(), {752, 730});
-    expect_orders(Complex<Bf16>(), {744, 738});
-}
-
 template <class T> class SmallGemm : public testing::Test
 {
 };
@@ -156,11 +162,11 @@ TYPED_TEST(SmallGemm, FollowsTheSameOrder)
     using T = typename TypeParam::type;
     std::vector<int> sizes{33, 64};
     for (int size = 1; size <= 2 * lanes<Real<T>>() + 1; ++size) sizes.push_back(size);
-    for (const int op_a : {0, 1, 2, 3})
-        for (const int op_b : {0, 1, 2, 3}) {
-            if (!is_complex<T> && (op_a | op_b) > 1) continue;
-            for (const int m : sizes) expect_order<T>(m, m % 13 + 1, {m * 5 % 11 + 1}, Op(op_a), Op(op_b), fractions<T>(1, m)[0]);
-            for (const int n : {14, 31, 64}) expect_order<T>(n, n / 2, {n}, Op(op_a), Op(op_b), T{});
+    for (const Op op_a : operations)
+        for (const Op op_b : operations) {
+            if (!is_complex<T> && (conjugated(op_a) || conjugated(op_b))) continue;
+            for (const int m : sizes) expect_order<T>(m, m % 13 + 1, {m * 5 % 11 + 1}, op_a, op_b, fractions<T>(1, m)[0]);
+            for (const int n : {14, 31, 64}) expect_order<T>(n, n / 2, {n}, op_a, op_b, T{});
         }
     const int depth = blocking<T>().q;
     if (!is_complex<T>) expect_order<T>(8, 7, {depth, depth});
@@ -195,11 +201,11 @@ TYPED_TEST(ShortGemm, FollowsTheSameOrderByLanes)
     const std::initializer_list<int> depths[] = {{1}, {7}, {8}, {half, most + 1 - half}};
     for (const int few : {1, 3, 7, 13, 31})
         for (const auto& steps : depths)
-            for (const int op : {0, 1, 2, 3}) {
-                if (!is_complex<T> && op > 1) continue;
+            for (const Op op : operations) {
+                if (!is_complex<T> && conjugated(op)) continue;
                 const T beta = fractions<T>(1, few)[0];
-                expect_order<T>(75, few, steps, Op(op & 2), Op(op), beta);
-                if (!is_complex<T>) expect_order<T>(few, 75, steps, Op(op), Op::transpose, beta);
+                expect_order<T>(75, few, steps, without_transposition(op), op, beta);
+                if (!is_complex<T>) expect_order<T>(few, 75, steps, op, Op::transpose, beta);
             }
 }
 
@@ -218,31 +224,38 @@ TEST(ShortGemm, MakesRoomForDeepPanels)
     settings.z = size;
 }
 
-// Vectors beside a triangle are multiplied or solved one by one, each in the same order. `x` is element i of one at x[i * distance].
-template <class T> void apply_triangle(bool solves, const kernel::TriangularOperand<T>& a, int order, T alpha, T* x, int distance)
+template <class T> T scaled(T x, T factor) { return add_product(T{}, x, factor); }
+
+// A column or a row of a matrix.
+template <class T> struct Line {
+    T* first;
+    int distance;  // from one element to the next
+    T& operator[](int i) const { return first[i * distance]; }
+};
+
+// Vectors beside a triangle are multiplied or solved one by one, each in the same order.
+template <class T> void multiply_line(const kernel::TriangularOperand<T>& a, int order, T alpha, Line<T> x)
 {
-    const auto scaled = [](T x, T factor) { return add_product(T{}, x, factor); };
-    const std::vector<T> old = [&] {
-        std::vector<T> copy(order);
-        for (int i = 0; i < order; ++i) copy[i] = x[i * distance];
-        return copy;
-    }();
+    std::vector<T> old;
+    for (int i = 0; i < order; ++i) old.push_back(x[i]);
+    for (int i = 0; i < order; ++i) {
+        const int first = a.ahead ? i : 0, end = a.ahead ? order : i + 1;
+        T sum{};
+        for (int k = first; k < end; ++k) sum = add_product(sum, old[k], element(a.all, i, k));
+        x[i] = scaled(sum, alpha);
+    }
+}
+template <class T> void solve_line(const kernel::TriangularOperand<T>& a, int order, T alpha, Line<T> x)
+{
+    const auto nth = [&](int i) { return a.ahead ? order - 1 - i : i; };
     for (int done = 0; done < order; ++done) {
-        const int i = solves && a.ahead ? order - 1 - done : done;
-        T& result = x[i * distance];
-        if (!solves) {
-            T sum{};
-            for (int k = a.ahead ? i : 0; k < (a.ahead ? order : i + 1); ++k) sum = add_product(sum, old[k], element(a.all, i, k));
-            result = scaled(sum, alpha);
-            continue;
-        }
-        result = scaled(result, alpha);
+        const int i = nth(done);
+        T result = scaled(x[i], alpha);
         for (int before = 0; before < done; ++before) {
-            const int k = a.ahead ? order - 1 - before : before;
-            const T solved = scaled(x[k * distance], from_real<T>(-1));
-            result = add_product(result, solved, element(a.all, i, k));
+            const int k = nth(before);
+            result = add_product(result, scaled(x[k], from_real<T>(-1)), element(a.all, i, k));
         }
-        result = scaled(result, reciprocal(element(a.all, i, i)));
+        x[i] = scaled(result, reciprocal(element(a.all, i, i)));
     }
 }
 
@@ -251,13 +264,16 @@ template <class T> void expect_triangle(bool solves, const driver::TriangularFac
     const bool left = a.side == Side::left, upper = (a.triangle == Triangle::upper) != transposed(a.op);
     const int m = left ? order : others, n = left ? others : order;
     const T alpha = fractions<T>(1, 4)[0];
-    const auto b = fractions<T>(m * n, 2);
-    kit::Guarded<T> wanted = b;
+    const auto b = fractions<T>(m * n, 2), wanted = b;
     const kernel::TriangularOperand<T> operand{left ? kernel::left_operand(a.op, a.a, a.lda) : kernel::right_operand(a.op, a.a, a.lda), 0,
         left == upper, kernel::OnDiagonal::elements};
-    for (int i = 0; i < others; ++i) apply_triangle<T>(solves, operand, order, alpha, wanted + (left ? i * m : i), left ? 1 : m);
+    for (int i = 0; i < others; ++i) {
+        const Line<T> x = left ? Line<T>{wanted + i * m, 1} : Line<T>{wanted + i, m};
+        (solves ? solve_line<T> : multiply_line<T>)(operand, order, alpha, x);
+    }
     EXPECT_TRUE((solves ? driver::trsm<T> : driver::trmm<T>)(a, alpha, {m, n, b, m}));
-    EXPECT_TRUE(b.same_bits(wanted)) << solves << left << upper << int(a.op) << " " << order << " " << others;
+    EXPECT_TRUE(b.same_bits(wanted)) << (solves ? "system" : "product") << ", A on the " << (left ? "left, " : "right, ")
+                                     << (upper ? "upper, operation " : "lower, operation ") << int(a.op) << ", " << m << " x " << n;
 }
 
 template <class T> class SmallTriangle : public testing::Test
@@ -272,14 +288,24 @@ TYPED_TEST(SmallTriangle, TreatsEveryVectorAlike)
     for (const int order : {1, 2, 7, 8, 13, 24}) {
         const auto a = fractions<T>(order * order, 1);
         for (int i = 0; i < order * order; ++i)  // else solutions grow without limit
-            if (i % (order + 1)) a[i] = add_product(T{}, a[i], from_real<T>(Real<T>(0.001)));
-        for (const int others : {1, 50})
-            for (int options = 0; options < (is_complex<T> ? 32 : 16); ++options) {
-                const driver::TriangularFactor<T> factor{
-                    Side(options & 1), Op(options >> 3), Triangle(options >> 1 & 1), Diagonal::stored, a, order};
-                expect_triangle(options & 4, factor, order, others);
-            }
+            if (i % (order + 1)) a[i] = scaled(a[i], from_real<T>(Real<T>(0.001)));
+        for (const Side side : {Side::left, Side::right})
+            for (const Triangle triangle : {Triangle::upper, Triangle::lower})
+                for (const Op op : operations) {
+                    if (!is_complex<T> && conjugated(op)) continue;
+                    const driver::TriangularFactor<T> factor{side, op, triangle, Diagonal::stored, a, order};
+                    for (const bool solves : {false, true})
+                        for (const int others : {1, 50}) expect_triangle(solves, factor, order, others);
+                }
     }
+}
+
+// The sum of products of row i of X and row j of Y, both with n rows.
+double sum_of_products(const double* x, int i, const double* y, int j, int n, int first_step, int end)
+{
+    double sum = 0;
+    for (int step = first_step; step < end; ++step) sum = std::fma(x[i + step * n], y[j + step * n], sum);
+    return sum;
 }
 
 // Sums are cut after `depth` steps.
@@ -287,28 +313,29 @@ void expect_updates(int n, int k, int depth)
 {
     const int square = std::lcm(24, 3 * lanes<double>());  // whole panels
     const double alpha = -3 / 7.0;
-    const auto a = fractions<double>(n * k, 1), b = fractions<double>(n * k, 2), one = fractions<double>(n * n, 3),
-               two = fractions<double>(n * n, 4);
+    const auto a = fractions<double>(n * k, 1), b = fractions<double>(n * k, 2), by_a = fractions<double>(n * n, 3),
+               by_both = fractions<double>(n * n, 4);
     for (int step = 0; step < k; ++step) a[step * n] = 0;
-    one[0] = -0.0;  // and what is added to it is -0 too
-    kit::Guarded<double> wanted_one = one, wanted_two = two;
+    by_a[0] = -0.0;  // and what is added to it is -0 too
+    const kit::Guarded<double> wanted_by_a = by_a, wanted_by_both = by_both;
     for (int j = 0; j < n; ++j)
         for (int i = 0; i <= j; ++i)
-            for (const auto& [from, to] : {std::pair(0, depth), {depth, k}}) {
-                const auto sum = [&, from = from, to = to](const double* x, const double* y) {
-                    double sum = 0;
-                    for (int step = from; step < to; ++step) sum = std::fma(x[i + step * n], y[j + step * n], sum);
-                    return sum;
-                };
-                const double aa = sum(a, a), ab = sum(a, b), ba = sum(b, a);
-                double &x = wanted_one[i + j * n], &y = wanted_two[i + j * n];
-                if (i / square == j / square) x += alpha * aa, y += alpha * ab + alpha * ba;
-                else x = std::fma(alpha, aa, x), y = std::fma(alpha, ba, std::fma(alpha, ab, y));
+            for (const auto& [first, end] : {std::pair(0, depth), {depth, k}}) {
+                const double aa = sum_of_products(a, i, a, j, n, first, end), ab = sum_of_products(a, i, b, j, n, first, end),
+                             ba = sum_of_products(b, i, a, j, n, first, end);
+                double &x = wanted_by_a[i + j * n], &y = wanted_by_both[i + j * n];
+                if (i / square == j / square) {
+                    x += alpha * aa;
+                    y += alpha * ab + alpha * ba;
+                } else {
+                    x = std::fma(alpha, aa, x);
+                    y = std::fma(alpha, ba, std::fma(alpha, ab, y));
+                }
             }
-    cblas_dsyrk(CblasColMajor, CblasUpper, CblasNoTrans, n, k, alpha, a, n, 1, one, n);
-    cblas_dsyr2k(CblasColMajor, CblasUpper, CblasNoTrans, n, k, alpha, a, n, b, n, 1, two, n);
-    EXPECT_TRUE(one.same_bits(wanted_one)) << n;
-    EXPECT_TRUE(two.same_bits(wanted_two)) << n;
+    cblas_dsyrk(CblasColMajor, CblasUpper, CblasNoTrans, n, k, alpha, a, n, 1, by_a, n);
+    cblas_dsyr2k(CblasColMajor, CblasUpper, CblasNoTrans, n, k, alpha, a, n, b, n, 1, by_both, n);
+    EXPECT_TRUE(by_a.same_bits(wanted_by_a)) << n;
+    EXPECT_TRUE(by_both.same_bits(wanted_by_both)) << n;
 }
 TEST(UpdateRounding, RoundsTwiceInSquaresOnTheDiagonal)
 {

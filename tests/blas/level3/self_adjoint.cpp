@@ -20,31 +20,35 @@ template <class T> class SelfAdjoint : public testing::Test
 using Types = testing::Types<float, double, std::complex<float>, std::complex<double>>;
 TYPED_TEST_SUITE(SelfAdjoint, Types);
 
+// C = alpha A B + beta C, or with A on the right.
+template <class T>
+void expect_product(const std::string& routine, char side_of_a, char uplo, int order, int others, Scalars<T> factors, const Caller& caller)
+{
+    const auto [alpha, beta] = factors;
+    const bool left = side_of_a == 'L', hermitian = routine == "hemm";
+    const int m = left ? order : others, n = left ? others : order;
+    const Storage of_a = one_triangle(Storage::full, uplo, order, 0, 3, caller.by_rows), of_b = full(m, n, 1, caller.by_rows),
+                  of_c = full(m, n, 2, caller.by_rows);
+    const Matrix<T> a = completed(random<T>(of_a, 1), of_a, hermitian), b = random<T>(m, n, 2), c = random<T>(m, n, 3);
+    const auto a_memory = store(of_a, a), b_memory = store(of_b, b), result = store(of_c, beta == T() ? unread_matrix<T>(m, n) : c);
+    if (hermitian) hide_imaginary_diagonal(of_a, a_memory);
+    call(caller, letter<T> + routine, side(side_of_a), triangle(uplo), m, n, alpha, a_memory, of_a.ld, b_memory, of_b.ld, beta, result,
+        of_c.ld);
+    EXPECT_TRUE(same(result, store(of_c, combine(alpha, left ? a * b : b * a, beta, c))))
+        << routine << " " << side_of_a << uplo << ", " << m << " x " << n << ", alpha " << alpha << ", beta " << beta << ", " << caller;
+}
+
 TYPED_TEST(SelfAdjoint, Products)
 {
     using T = TypeParam;
     on_threads(4, [](int i) {
-        const std::string variant = (const char*[]){"LU", "LL", "RU", "RL"}[i];
-        int count = 0;
-        for (const std::string name : {"symm", "hemm"})
+        const char side_of_a = "LLRR"[i], uplo = "ULUL"[i];
+        int count = 0;  // scalars and callers change from case to case
+        for (const std::string routine : {"symm", "hemm"})
             for (const auto& [order, others] : {std::pair(1, 1), {23, 100}, {110, 17}}) {
-                if (name == "hemm" && !is_complex<T>) continue;
-                const bool left = variant[0] == 'L', hermitian = name == "hemm";
-                const auto [alpha, beta] = scalars<T>[(i + count) % 3];
-                const Way way = ways[(i + 2 * count++) % 3];
-                const int m = left ? order : others, n = left ? others : order;
-                const Storage triangle_storage = one_triangle(Storage::full, variant[1], order, 0, 3, way.by_rows),
-                              storage = full(m, n, 2, way.by_rows), factor = full(m, n, 1, way.by_rows);
-                const Matrix<T> a = completed(random<T>(triangle_storage, numbers), triangle_storage, hermitian),
-                                b = random<T>(storage, numbers), c = random<T>(storage, numbers);
-                const auto a_memory = store(triangle_storage, a), b_memory = store(factor, b),
-                           result = store(storage, beta == T() ? unread_matrix<T>(m, n) : c);
-                if constexpr (is_complex<T>)
-                    for (int i = 0; hermitian && i < order; ++i) a_memory[triangle_storage.at(i, i)].imag(std::real(unread<T>()));
-                call(way.form, way.by_rows, letter<T> + name, side(variant[0]), triangle(variant[1]), m, n, alpha, a_memory,
-                    triangle_storage.ld, b_memory, factor.ld, beta, result, storage.ld);
-                EXPECT_TRUE(same(result, store(storage, combine(alpha, left ? a * b : b * a, beta, c))))
-                    << name << " " << variant << " " << m << " " << n << " " << alpha << beta;
+                if (routine == "hemm" && !is_complex<T>) continue;
+                expect_product(routine, side_of_a, uplo, order, others, scalars<T>[(i + count) % 3], callers[(i + 2 * count) % 3]);
+                ++count;
             }
     });
 }
@@ -64,46 +68,52 @@ template <class T> Matrix<T> with_real_diagonal(Matrix<T> a)
     return a;
 }
 
+// C = alpha X X^T + beta C by syrk, and C = alpha X Y^T + alpha Y X^T + beta C by syr2k. herk and her2k take X^H and Y^H in place of
+// the transposes, and conj(alpha) as the second factor. X and Y are A and B, or transposes of them.
+template <class T>
+void expect_update(const std::string& routine, char uplo, bool transposed, int n, int k, Scalars<T> factors, const Caller& caller)
+{
+    const bool hermitian = routine[0] == 'h', has_b = routine == "syr2k" || routine == "her2k";
+    const T alpha = routine == "herk" ? T(3) : factors.alpha, beta = hermitian ? T(std::real(factors.beta)) : factors.beta;
+    const T second_alpha = hermitian ? calls::conj(alpha) : alpha;
+    // Real matrices may be transposed by either letter.
+    const char transpose = hermitian || (!is_complex<T> && uplo == 'L') ? 'C' : 'T', trans = transposed ? transpose : 'N';
+
+    const Matrix<T> x = random<T>(n, k, 1), y = has_b ? random<T>(n, k, 2) : x, c = random<T>(n, n, 3);
+    const Matrix<T> xy = x * transformed(transpose, y), yx = transformed(transpose, xy);
+    const Matrix<T> product = combine(alpha, xy, has_b ? second_alpha : T(), yx);
+    const Matrix<T> wanted = combine(T(1), product, beta, hermitian ? with_real_diagonal(c) : c);
+
+    const Matrix<T> a = transformed(trans, x), b = transformed(trans, y);
+    const Storage of_a = full(a.m, a.n, 2, caller.by_rows), of_b = full(b.m, b.n, 3, caller.by_rows), of_c = full(n, n, 2, caller.by_rows);
+    const auto a_memory = store(of_a, a), b_memory = store(of_b, b),
+               result = store(of_c, with_triangle(uplo, c, beta == T() ? unread_matrix<T>(n, n) : c));
+    if (hermitian) hide_imaginary_diagonal(of_c, result);
+    const auto update = [&](auto alpha, const auto& b_if_any, auto beta) {
+        call(caller, letter<T> + routine, triangle(uplo), transposition(trans), n, k, alpha, a_memory, of_a.ld, b_if_any, beta, result,
+            of_c.ld);
+    };
+    if (routine == "syrk") update(alpha, std::tuple(), beta);
+    if (routine == "syr2k") update(alpha, std::tie(b_memory, of_b.ld), beta);
+    if (routine == "herk") update(std::real(alpha), std::tuple(), std::real(beta));
+    if (routine == "her2k") update(alpha, std::tie(b_memory, of_b.ld), std::real(beta));
+    EXPECT_TRUE(same(result, store(of_c, with_triangle(uplo, c, wanted))))
+        << routine << " " << uplo << trans << ", " << n << " rows, " << k << " steps, alpha " << alpha << ", beta " << beta << ", "
+        << caller;
+}
+
 TYPED_TEST(SelfAdjoint, Updates)
 {
     using T = TypeParam;
     on_threads(4, [](int i) {
-        const std::string variant = (const char*[]){"UN", "LN", "UT", "LT"}[i];
-        int count = 0;
-        for (const std::string name : {"syrk", "syr2k", "herk", "her2k"})
+        const char uplo = "ULUL"[i];
+        const bool transposed = i >= 2;
+        int count = 0;  // scalars and callers change from case to case
+        for (const std::string routine : {"syrk", "syr2k", "herk", "her2k"})
             for (const auto& [n, k] : {std::pair(1, 1), {12, 5}, {23, 100}, {40, 5}, {110, 17}}) {
-                const bool hermitian = name[0] == 'h', twice = name.size() == 5, transposed = variant[1] == 'T';
-                if (hermitian && !is_complex<T>) continue;
-                // Real factors may be transposed by either letter.
-                const char uplo = variant[0], mark = hermitian || (!is_complex<T> && uplo == 'L') ? 'C' : 'T';
-                auto [alpha, beta] = scalars<T>[(i + count) % 3];
-                if (hermitian) beta = std::real(beta);
-                if (hermitian && !twice) alpha = 3;
-                const Way way = ways[(i + 2 * count++) % 3];
-                const Storage factors = full(transposed ? k : n, transposed ? n : k, 2, way.by_rows), storage = full(n, n, 2, way.by_rows);
-                Storage second_factors = factors;
-                ++second_factors.ld;
-                const Matrix<T> a = random<T>(factors, numbers), b = twice ? random<T>(factors, numbers) : a,
-                                c = random<T>(storage, numbers);
-                Matrix<T> product = transposed ? transformed(mark, a) * b : a * transformed(mark, b);
-                if (twice) product = combine(alpha, product, hermitian ? calls::conj(alpha) : alpha, transformed(mark, product));
-                const Matrix<T> wanted = combine(twice ? T(1) : alpha, product, beta, hermitian ? with_real_diagonal(c) : c);
-
-                const auto a_memory = store(factors, a), b_memory = store(second_factors, b),
-                           result = store(storage, with_triangle(uplo, c, beta == T() ? unread_matrix<T>(n, n) : c));
-                if constexpr (is_complex<T>)
-                    for (int i = 0; hermitian && i < n; ++i) result[storage.at(i, i)].imag(std::real(unread<T>()));
-                const auto run = [&](auto alpha, const auto& second, auto beta) {
-                    call(way.form, way.by_rows, letter<T> + name, triangle(uplo), transposition(transposed ? mark : 'N'), n, k, alpha,
-                        a_memory, factors.ld, second, beta, result, storage.ld);
-                };
-                const auto second = std::tie(b_memory, second_factors.ld);
-                if (name == "syrk") run(alpha, std::tuple(), beta);
-                else if (name == "syr2k") run(alpha, second, beta);
-                else if (name == "herk") run(std::real(alpha), std::tuple(), std::real(beta));
-                else run(alpha, second, std::real(beta));
-                EXPECT_TRUE(same(result, store(storage, with_triangle(uplo, c, wanted))))
-                    << name << " " << variant << " " << n << " " << k << " " << alpha << beta;
+                if (routine[0] == 'h' && !is_complex<T>) continue;
+                expect_update(routine, uplo, transposed, n, k, scalars<T>[(i + count) % 3], callers[(i + 2 * count) % 3]);
+                ++count;
             }
     });
 }

@@ -14,6 +14,7 @@ using namespace blas;
 namespace {
 thread_local bool refuse = false;                     // make the system's mappings fail
 thread_local std::size_t last_mapped, last_unmapped;  // lengths
+constexpr std::size_t overhead = 136;                 // of a mapping: what a borrower doesn't get
 }  // namespace
 
 extern "C" void* mmap(void* address, size_t length, int protection, int flags, int file, off_t offset) noexcept
@@ -67,7 +68,7 @@ TEST(Memory, GoesOnInAForkedChild)
 TEST(Memory, LendsAThreadTheSameChunkAgain)
 {
     void* const first = BlasMemoryAlloc(0);
-    void* const second = BlasMemoryAlloc(chunk_bytes - 136);
+    void* const second = BlasMemoryAlloc(chunk_bytes - overhead);
     EXPECT_NE(first, second);
     EXPECT_EQ(reinterpret_cast<std::uintptr_t>(first) % 64, 0u);
     BlasMemoryFree(second);
@@ -79,14 +80,14 @@ TEST(Memory, LendsAThreadTheSameChunkAgain)
 
 TEST(Memory, MapsWhatDoesNotFitInAChunkForOneRequest)
 {
-    const std::size_t size = chunk_bytes - 135;
+    const std::size_t size = chunk_bytes - overhead + 1;
     errno = 0;
     char* const block = static_cast<char*>(BlasMemoryAlloc(size));
     EXPECT_EQ(errno, 0);  // though emulators and containers don't let a program choose its memory node
-    EXPECT_EQ(last_mapped, size + 136);
+    EXPECT_EQ(last_mapped, size + overhead);
     block[size - 1] = 1;
     BlasMemoryFree(block);
-    EXPECT_EQ(last_unmapped, size + 136);
+    EXPECT_EQ(last_unmapped, size + overhead);
 }
 
 TEST(Memory, ReportsWhatItCannotHave)
@@ -112,13 +113,14 @@ TEST(Memory, ReportsWhatItCannotHave)
 TEST(Memory, Has512ChunksAndMapsWhatMoreIsNeeded)
 {
     std::vector<void*> blocks(600);
+    if (!kit::AddressRange(blocks.size() * chunk_bytes).start) GTEST_SKIP() << "the system gives a program too few addresses";
     for (void*& block : blocks) ASSERT_TRUE(block = BlasMemoryAlloc(1));
     refuse = true;
     EXPECT_EQ(kit::capture([] { EXPECT_FALSE(BlasMemoryAlloc(1)); }).out, "BlasMemoryAlloc memory fail!\n");
     refuse = false;
     BlasMemoryFree(blocks[300]);
     EXPECT_EQ(BlasMemoryAlloc(1), blocks[300]);
-    static_cast<char*>(blocks[599])[usable_bytes - 9] = 1;
+    static_cast<char*>(blocks.back())[chunk_bytes - overhead - 1] = 1;
     last_unmapped = 0;
     for (void* block : blocks) BlasMemoryFree(block);
     EXPECT_EQ(last_unmapped, chunk_bytes);
@@ -126,7 +128,7 @@ TEST(Memory, Has512ChunksAndMapsWhatMoreIsNeeded)
 
 TEST(Memory, NeverLendsABlockTwice)
 {
-    constexpr std::size_t sizes[] = {64, 1 << 20, chunk_bytes - 136, chunk_bytes};
+    constexpr std::size_t sizes[] = {64, 1 << 20, chunk_bytes - overhead, chunk_bytes};
     std::atomic<void*> handed_over = nullptr;  // some blocks are given back by another thread
     std::atomic<int> shared = 0;
     std::vector<std::thread> threads;
