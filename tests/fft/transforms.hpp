@@ -52,23 +52,7 @@ FFT_PRECISION(Half, arx_ffth_, __fp16, 2e-3)
 #undef FFT_PRECISION
 using Precisions = testing::Types<Double, Single, Half>;
 
-// An array of complex numbers of any precision, guarded at both ends. Elements are set and read as Values.
-template <class Precision> class Array
-{
-    using Real = typename Precision::Real;
-
-public:
-    explicit Array(std::size_t count) : numbers(2 * count, Real(-77)) {}
-    void set(std::size_t i, Value value) { numbers[2 * i] = Real(value.real()), numbers[2 * i + 1] = Real(value.imag()); }
-    Value operator[](std::size_t i) const { return {double(numbers[2 * i]), double(numbers[2 * i + 1])}; }
-    bool untouched(std::size_t i) const { return (*this)[i] == Value(-77, -77); }
-    typename Precision::Complex* data() const { return reinterpret_cast<typename Precision::Complex*>(numbers.data()); }
-    std::size_t size() const { return numbers.size() / 2; }
-    bool intact() const { return numbers.intact(); }
-
-private:
-    kit::Guarded<Real> numbers;
-};
+template <class Precision> constexpr int most_dimensions = std::is_same_v<Precision, Double> ? 4 : 3;
 
 // Numbers between -1 and 1 that every precision can hold.
 inline Values some_values(std::size_t count)
@@ -85,16 +69,15 @@ inline const Values& roots(std::size_t n, int sign)
 {
     static std::map<std::pair<std::size_t, int>, Values> known;
     Values& root = known[{n, sign}];
-    for (std::size_t k = root.size(); k < n; ++k)
-        root.push_back(std::polar(1.0, sign * 2 * M_PI * (double(k) - (2 * k > n ? double(n) : 0)) / double(n)));
+    for (std::size_t k = root.size(); k < n; ++k) {
+        const double steps = 2 * k > n ? double(k) - double(n) : double(k);  // in the shorter direction, which is more accurate
+        root.push_back(std::polar(1.0, sign * 2 * M_PI * steps / double(n)));
+    }
     return root;
 }
 
 // A product without the questions after infinities that C++ asks.
-inline Value times(Value a, Value b)
-{
-    return {a.real() * b.real() - a.imag() * b.imag(), a.real() * b.imag() + a.imag() * b.real()};
-}
+inline Value times(Value a, Value b) { return {a.real() * b.real() - a.imag() * b.imag(), a.real() * b.imag() + a.imag() * b.real()}; }
 
 // The transform by its definition, taken apart along the prime factors of the length.
 inline Values dft(const Values& x, int sign)
@@ -109,9 +92,7 @@ inline Values dft(const Values& x, int sign)
     for (std::size_t i = 0; i < p; ++i) {
         for (std::size_t q = 0; q < m; ++q) part[q] = x[q * p + i];
         part = dft(part, sign);
-        for (std::size_t k = 0, turn = 0; k < n; ++k, turn = (turn + i) % n) {
-            result[k] += times(part[k % m], root[turn]);
-        }
+        for (std::size_t k = 0, turn = 0; k < n; ++k, turn = (turn + i) % n) { result[k] += times(part[k % m], root[turn]); }
     }
     return result;
 }
@@ -155,8 +136,10 @@ inline double weight(unsigned kind, int n, int j, int k)
     switch (kind) {
         case ARX_FFT_R2HC:
             return 2 * k <= n ? std::cos(wave) : std::sin(wave);  // the angle of bin n-k is that of bin k backwards
-        case ARX_FFT_HC2R:
-            return j == 0 ? 1 : 2 * j == n ? sign : 2 * (2 * j < n ? std::cos(wave) : std::sin(wave));
+        case ARX_FFT_HC2R:  // of real data, bin j also stands for bin n-j, unless that is the same one
+            if (j == 0) return 1;
+            if (2 * j == n) return sign;
+            return 2 * (2 * j < n ? std::cos(wave) : std::sin(wave));
         case ARX_FFT_DHT:
             return std::cos(wave) + std::sin(wave);
         case ARX_FFT_REDFT00:
@@ -178,19 +161,28 @@ inline double weight(unsigned kind, int n, int j, int k)
     }
 }
 
-inline Values r2r(const Values& x, unsigned kind)
+// Row k has what each sample adds to result k.
+inline const std::vector<double>& weights(unsigned kind, int n)
 {
-    const int n = x.size();
-    static std::vector<double> weights;  // of the last kind and length
-    static unsigned last_kind = r2r_kinds;
-    if (weights.size() != x.size() * n || last_kind != kind) {
-        weights.clear(), last_kind = kind;
+    static std::map<std::pair<unsigned, int>, std::vector<double>> known;
+    std::vector<double>& matrix = known[{kind, n}];
+    if (matrix.empty())
         for (int k = 0; k < n; ++k)
-            for (int j = 0; j < n; ++j) weights.push_back(weight(kind, n, j, k));
-    }
+            for (int j = 0; j < n; ++j) matrix.push_back(weight(kind, n, j, k));
+    return matrix;
+}
+
+// A transform between reals, by its definition.
+inline Values real_transform(const Values& x, unsigned kind)
+{
+    const std::size_t n = x.size();
+    const std::vector<double>& weight = weights(kind, n);
     Values y(n);
-    for (int k = 0; k < n; ++k)
-        for (int j = 0; j < n; ++j) y[k] += weights[k * n + j] * x[j].real();
+    for (std::size_t k = 0; k < n; ++k) {
+        double sum = 0;
+        for (std::size_t j = 0; j < n; ++j) sum += weight[k * n + j] * x[j].real();
+        y[k] = sum;
+    }
     return y;
 }
 
@@ -206,18 +198,36 @@ inline bool has_large_prime_factor(int n)
 template <class Result> double error(const Result& result, const Values& expected)
 {
     double wrong = 0, all = 0;
-    for (std::size_t k = 0; k < expected.size(); ++k) wrong += std::norm(result[k] - expected[k]), all += std::norm(expected[k]);
+    for (std::size_t k = 0; k < expected.size(); ++k) {
+        wrong += std::norm(result[k] - expected[k]);
+        all += std::norm(expected[k]);
+    }
     return std::isfinite(wrong) ? std::sqrt(wrong / (all ? all : 1)) : INFINITY;
 }
 
-// Runs a plan of any precision while its own buffer is another thread's.
-template <class Plan> void run_beside_another(Plan& plan, const void* in, void* out)
+// Says of a plan and all its parts whether somebody runs them with their own work memory.
+template <class Plan> void set_busy(const Plan& plan, bool busy)
 {
-    const std::string work(static_cast<char*>(plan.work), plan.work_bytes);
-    plan.busy = true;
+    plan.busy = busy;
+    for (int k = 0; k < plan.child_count; ++k) set_busy(plan.children[k], busy);
+}
+
+// What the work memory of a plan and of all its parts holds.
+template <class Plan> std::string work_memory(const Plan& plan)
+{
+    std::string bytes(static_cast<const char*>(plan.work), plan.work_bytes);
+    for (int k = 0; k < plan.child_count; ++k) bytes += work_memory(plan.children[k]);
+    return bytes;
+}
+
+// Runs a plan of any precision while its work memory is another thread's, which must find it as it was.
+template <class Plan> void run_beside_another(const Plan& plan, const void* in, void* out)
+{
+    const std::string before = work_memory(plan);
+    set_busy(plan, true);
     plan.run(in, out);
-    plan.busy = false;
-    EXPECT_FALSE(std::memcmp(plan.work, work.data(), work.size()));
+    set_busy(plan, false);
+    EXPECT_TRUE(work_memory(plan) == before);
 }
 
 }  // namespace fft

@@ -28,14 +28,22 @@ struct Batch {
     std::size_t all_bins() const { return count ? im(count - 1, n / 2) + 1 : 0; }
 };
 
+std::vector<Batch> make_batches(int n, int count)
+{
+    const i64 bins = n / 2 + 1;
+    return {
+        {.n = n, .count = count, .name = "contiguous", .layout = {1, 1}, .samples = n + 1, .bins = 2 * bins + 1},
+        {.n = n, .count = count, .name = "strided", .layout = {3, 2}, .samples = 3 * n, .bins = 2 * 2 * bins},
+        {.n = n, .count = count, .name = "columns", .layout = {count, count}, .samples = 1, .bins = 2},
+    };
+}
+
 template <class Check> void for_all_batches(Check check)
 {
     for (const int n :
         {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 30, 32, 64, 128})
         for (const int count : {0, 1, 3, 4, 9})
-            for (const Batch& batch : {Batch{n, count, "contiguous", RealLayout{1, 1}, n + 1, 2 * (n / 2 + 1) + 1},
-                     Batch{n, count, "strided", RealLayout{3, 2}, 3 * n, 4 * (n / 2 + 1)},
-                     Batch{n, count, "columns", RealLayout{count, count}, 1, 2}}) {
+            for (const Batch& batch : make_batches(n, count)) {
                 SCOPED_TRACE(testing::Message() << batch.name << " n " << n << " count " << count);
                 check(batch);
             }
@@ -77,8 +85,7 @@ TEST(RealCodelets, MakeHalfASpectrumOfSamples)
             for (int k = 0; k <= b.n / 2; ++k) {
                 const Sum sum = spectrum(x, b, t, k);
                 expected[b.re(t, k)] = sum.re;
-                if (b.is_complex(k)) expected[b.im(t, k)] = sum.im;
-                else expected[b.im(t, k)] = 0;
+                expected[b.im(t, k)] = b.is_complex(k) ? sum.im : 0;
             }
         for (std::size_t i = 0; i < expected.size(); ++i) ASSERT_NEAR(bins[i], expected[i], 4 * b.n * accuracy) << "at " << i;
         EXPECT_TRUE(bins.intact());

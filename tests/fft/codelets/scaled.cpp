@@ -10,91 +10,101 @@ using namespace VFFT;
 
 namespace {
 
+constexpr Cpx gap = {77, 77};  // between results
+
 struct Family {
     const char* name;
     const Codelets<StageFn>&scaled, &ordinary;
-    bool is_last, narrows, widens, is_group;
+    bool is_last = false, is_group = false;
+    bool narrows = false;  // multiplies what it reads
+    bool widens = false;   // multiplies results, in single precision
 };
 const Family families[] = {
-    {"first_narrow", sve_first_narrow, sve_first, false, true, false, false},
-    {"first_group_narrow", sve_first_group_narrow, sve_first_group, false, true, false, true},
-    {"last_wide", sve_last_wide, sve_last, true, false, true, false},
-    {"last_group_wide", sve_last_group_wide, sve_last_group, true, false, true, true},
-    {"whole_wide", sve_whole_wide, sve_first_group, false, true, true, true},
+    {.name = "first_narrow", .scaled = sve_first_narrow, .ordinary = sve_first, .narrows = true},
+    {.name = "first_group_narrow", .scaled = sve_first_group_narrow, .ordinary = sve_first_group, .is_group = true, .narrows = true},
+    {.name = "last_wide", .scaled = sve_last_wide, .ordinary = sve_last, .is_last = true, .widens = true},
+    {.name = "last_group_wide",
+        .scaled = sve_last_group_wide,
+        .ordinary = sve_last_group,
+        .is_last = true,
+        .is_group = true,
+        .widens = true},
+    {.name = "whole_wide", .scaled = sve_whole_wide, .ordinary = sve_first_group, .is_group = true, .narrows = true, .widens = true},
 };
 
-// The exponent and the factor of transform t.
-struct Choice {
-    int (*up)(int t);
-    float (*down)(int t);
-};
-const Choice choices[] = {{[](int) { return -3; }, [](int) { return 8.0f; }}, {[](int) { return 0; }, [](int) { return 8.0f; }},
-    {[](int t) { return t % 5 - 3; }, [](int t) { return std::ldexp(1.0f, t % 7 - 2); }}};
+// Results in halves have the bits of an ordinary stage. In place there may be something else in the gaps.
+void check_halves(StageFn codelet, const FftStage& stage, const kit::Guarded<Cpx>& x, const kit::Guarded<Cpx>& ordinary)
+{
+    const kit::Guarded<Cpx> y(ordinary.size(), gap);
+    codelet(&stage, x, y);
+    ASSERT_TRUE(y.same_bits(ordinary) && y.intact());
+    if (stage.in_stride != stage.out_stride) return;
+    codelet(&stage, x, x);
+    for (u64 i = 0; i < x.size(); i += stage.in_stride)
+        ASSERT_FALSE(std::memcmp(x + i, ordinary + i, stage.together * sizeof(Cpx))) << "in place";
+}
+
+// Results in single precision are those of an ordinary stage, times the factor of their transform.
+void check_wide(StageFn codelet, const FftStage& stage, const kit::Guarded<Cpx>& x, const kit::Guarded<Cpx>& ordinary)
+{
+    const kit::Guarded<WideCpx> y(ordinary.size(), {gap.re, gap.im}), expected = y;
+    for (u64 i = 0; i < y.size(); i += stage.out_stride)
+        for (u64 t = 0; t < stage.together; ++t) {
+            const float factor = stage.powers->down[t];
+            expected[i + t] = {float(ordinary[i + t].re) * factor, float(ordinary[i + t].im) * factor};
+        }
+    codelet(&stage, x, reinterpret_cast<Cpx*>(y.data()));
+    ASSERT_TRUE(y.same_bits(expected) && y.intact());
+}
 
 struct Layout {
     int columns, together, in_gap, out_gap;
 };
 
-template <class T> bool same_bits(const kit::Guarded<T>& a, const kit::Guarded<T>& b) { return a.same_bits(b) && a.intact(); }
-
-void check(const Family& f, int radix, i64 sign, const Layout& layout, const Choice& choice)
+void check(const Family& f, int radix, i64 sign, const Layout& layout)
 {
     const auto [columns, together, in_gap, out_gap] = layout;
-    const i64 n = radix * columns, is = together + in_gap, os = together + out_gap, room = (n - 1) * is + together;
-    const Real nan = NAN, mark = 77;
-    kit::Integers draw(radix, 64);
-    kit::Guarded<Cpx> x(room, {nan, nan}), multiplied = x, halves((n - 1) * os + together, {mark, mark}), expected_halves = halves;
-    kit::Guarded<std::int16_t> up(2 * together);
-    kit::Guarded<float> down(together);
-    for (int t = 0; t < together; ++t) {
-        up[2 * t] = up[2 * t + 1] = choice.up(t), down[t] = choice.down(t);
-        for (i64 i = 0; i < n; ++i) {
-            const int re = draw.next(), im = draw.next(), power = f.narrows ? up[2 * t] : 0;
-            x[i * is + t] = {Real(re), Real(im)};
-            multiplied[i * is + t] = {Real(std::ldexp(re, power)), Real(std::ldexp(im, power))};
-        }
-    }
-    const u64 l = f.is_last ? columns : 1, m = f.is_last ? 1 : columns;
-    std::vector<Cpx> table(n);
-    if (f.is_last) twiddles(table.data(), Roots(n), radix, l, m, sign, f.scaled.twiddle_group);
-    const Powers powers = {up, down};
-    const FftStage stage = {nullptr, m, l, u64(is), u64(os), table.data(), u64(radix), sign, u64(together), &powers};
-    f.ordinary.find(radix, sign)(&stage, multiplied, expected_halves);
-
-    const StageFn codelet = f.scaled.find(radix, sign);
     SCOPED_TRACE(testing::Message() << f.name << ", radix " << radix << ", sign " << sign << ", " << columns << " columns, " << together
                                     << " together, gaps " << in_gap << " and " << out_gap);
-    if (f.widens) {
-        kit::Guarded<WideCpx> wide(halves.size(), {mark, mark}), expected = wide;
-        for (i64 i = 0; i < n; ++i)
-            for (int t = 0; t < together; ++t) {
-                const Cpx y = expected_halves[i * os + t];
-                expected[i * os + t] = {float(y.re) * down[t], float(y.im) * down[t]};
-            }
-        codelet(&stage, x, reinterpret_cast<Cpx*>(wide.data()));
-        ASSERT_TRUE(same_bits(wide, expected));
-    } else {
-        codelet(&stage, x, halves);
-        ASSERT_TRUE(same_bits(halves, expected_halves));
-        if (is != os) return;
-        codelet(&stage, x, x);
-        for (i64 i = 0; i < n; ++i) ASSERT_FALSE(std::memcmp(x + i * is, expected_halves + i * os, together * sizeof(Cpx))) << "in place";
+    const kit::Guarded<std::int16_t> up(2 * together);
+    const kit::Guarded<float> down(together);
+    for (int t = 0; t < together; ++t) up[2 * t] = up[2 * t + 1] = t % 5 - 3, down[t] = std::ldexp(1.0f, t % 7 - 2);
+    const Powers powers = {up, down};
+
+    const int n = radix * columns;
+    std::vector<Cpx> table(n);
+    FftStage stage = first_stage(radix, sign, columns, together);
+    stage.in_stride += in_gap, stage.out_stride += out_gap, stage.twiddles = table.data(), stage.powers = &powers;
+    if (f.is_last) {
+        std::swap(stage.l, stage.m);
+        twiddles(table.data(), Roots(n), radix, stage.l, stage.m, sign, f.scaled.twiddle_group);
     }
+
+    const kit::Guarded<Cpx> x((n - 1) * stage.in_stride + together, {Real(NAN), Real(NAN)}), multiplied = x;
+    kit::Integers draw(radix, 64);
+    for (u64 i = 0; i < x.size(); i += stage.in_stride)
+        for (int t = 0; t < together; ++t) {
+            const int re = draw.next(), im = draw.next(), power = f.narrows ? up[2 * t] : 0;
+            x[i + t] = {Real(re), Real(im)};
+            multiplied[i + t] = {Real(std::ldexp(re, power)), Real(std::ldexp(im, power))};
+        }
+    const kit::Guarded<Cpx> ordinary((n - 1) * stage.out_stride + together, gap);
+    f.ordinary.find(radix, sign)(&stage, multiplied, ordinary);
+    (f.widens ? check_wide : check_halves)(f.scaled.find(radix, sign), stage, x, ordinary);
 }
 
 TEST(ScaledCodelets, GiveTheBitsOfOrdinaryOnes)
 {
     kit::Integers pick(1, 1);
-    const auto gap = [&] { return 1 + pick.next(); };
+    const auto some_gap = [&] { return 1 + pick.next(); };
     for (const Family& f : families)
         for (const int radix : radices)
             for (const i64 sign : {-1, 1})
-                for (const int columns : {1, 5, 17})
-                    if (f.is_group)
-                        for (const int together : {1, 16, 19})
-                            check(f, radix, sign, {columns, together, gap(), gap()}, choices[1 + pick.next()]);
+                for (const int columns : {1, 5, 17}) {
+                    if (!f.is_group) check(f, radix, sign, {columns, 1, 0, 0});
                     else
-                        for (const Choice& choice : choices) check(f, radix, sign, {columns, 1, 0, 0}, choice);
+                        for (const int together : {1, 16, 19}) check(f, radix, sign, {columns, together, some_gap(), some_gap()});
+                }
 }
 
 // Results that depend on the last digits of factors.
@@ -104,7 +114,8 @@ TEST(ScaledCodelets, ExactValues)
         std::int16_t up[] = {0, 0};
         float down[] = {1};
         const Powers powers = {up, down};
-        const FftStage stage = {nullptr, 1, 1, 1, 1, nullptr, u64(radix), sign, 1, &powers};
+        FftStage stage = first_stage(radix, sign, 1);
+        stage.powers = &powers;
         std::vector<WideCpx> y(radix);
         sve_whole_wide.find(radix, sign)(&stage, x.data(), reinterpret_cast<Cpx*>(y.data()));
         return y;

@@ -98,48 +98,55 @@ ENTRY(free)
 }  // namespace entry
 using namespace entry;
 
-// Calls an entry for C and its twin with the same arguments, among them `in` and `out`. A plan is executed and destroyed; one that is
-// measured runs while it is made. Returns what is in `out` then.
-template <class F> class Comparison
+// Calls a function for C and its twin with the same arguments, which must do the same with the arrays here. Returns what `out` holds then.
+template <class F> class BothLanguages
 {
-public:
-    static constexpr int middle = 64;
-    typename F::Real in[2 * middle], out[2 * middle];
-    typename F::Complex *const x = F::complex(in), *const y = F::complex(out);
+    using Real = typename F::Real;
+    using Plan = typename F::Plan;
+    using Result = std::vector<double>;
 
-    template <class... Parameters, class... Arguments>
-    std::vector<double> operator()(const Entry<typename F::Plan(Parameters...)>& entry, Arguments... arguments)
+public:
+    static constexpr int middle = 64;  // where imaginary parts begin if they have an array of their own
+    Real in[2 * middle], out[2 * middle];
+    typename F::Complex *const x = F::complex(in), *const y = F::complex(out);  // the same as complex numbers
+
+    // Plans, executes and destroys. Planning must leave the arrays alone, unless it measures.
+    template <class... Parameters, class... Arguments> Result plan(const Entry<Plan(Parameters...)>& entry, Arguments... arguments)
     {
         return compare(entry.name, [&](bool from_fortran) {
-            const auto before = fill();
-            for (const unsigned flags : {ARX_FFT_MEASURE, 0u}) {
-                fill();
-                const auto plan = entry.call(from_fortran, arguments..., flags);
-                EXPECT_TRUE(plan) << entry.name;
-                EXPECT_EQ(result() == before, flags == 0) << entry.name;
-                if (flags == 0) execute<F>.call(from_fortran, plan);
-                destroy_plan<F>.call(from_fortran, plan);
-            }
+            const Result before = result();
+            const Plan measured = entry.call(from_fortran, arguments..., ARX_FFT_MEASURE);
+            EXPECT_TRUE(measured) << entry.name;
+            EXPECT_NE(result(), before) << entry.name;
+            destroy_plan<F>.call(from_fortran, measured);
+
+            fill();
+            const Plan plan = entry.call(from_fortran, arguments..., 0);
+            EXPECT_TRUE(plan) << entry.name;
+            EXPECT_EQ(result(), before) << entry.name;
+            execute<F>.call(from_fortran, plan);
+            destroy_plan<F>.call(from_fortran, plan);
         });
     }
-    template <class... Parameters, class... Arguments>
-    std::vector<double> operator()(const Entry<void(Parameters...)>& entry, Arguments... arguments)
+    template <class... Parameters, class... Arguments> Result run(const Entry<void(Parameters...)>& entry, Arguments... arguments)
     {
-        return compare(entry.name, [&](bool from_fortran) { fill(), entry.call(from_fortran, arguments...); });
+        return compare(entry.name, [&](bool from_fortran) { entry.call(from_fortran, arguments...); });
     }
 
 private:
-    std::vector<double> result() const { return {std::begin(out), std::end(out)}; }
-    std::vector<double> fill()
+    void fill()
     {
-        kit::Integers().fill(in), kit::Integers(2).fill(out);
-        return result();
+        kit::Integers(1).fill(in);
+        kit::Integers(2).fill(out);
     }
-    template <class Call> std::vector<double> compare(const char* name, Call call)
+    Result result() const { return {std::begin(out), std::end(out)}; }
+    template <class Call> Result compare(const char* name, Call call)
     {
-        const auto before = fill();
+        fill();
+        const Result before = result();
         call(false);
-        const auto from_c = result();
+        const Result from_c = result();
+        fill();
         call(true);
         EXPECT_EQ(result(), from_c) << name;
         EXPECT_NE(from_c, before) << name;
@@ -151,83 +158,122 @@ template <class Precision> struct Entries : testing::Test {
 };
 TYPED_TEST_SUITE(Entries, fft::Precisions);
 
-TYPED_TEST(Entries, PlanTheSameTransforms)
+constexpr unsigned kinds[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT01, ARX_FFT_DHT};
+
+// Functions for one rank or any do the same as those for batches.
+TYPED_TEST(Entries, PlanDenseTransforms)
 {
     using F = TypeParam;
-    Comparison<F> same;
-    const auto [in, out, x, y] = std::tuple(+same.in, +same.out, same.x, same.y);
-    const int n[] = {2, 3, 4}, four = 4;
-    const unsigned kinds[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT01, ARX_FFT_DHT};
-    const auto dense = [&](const auto& many, int rank, auto in, auto out, auto... options) {
-        return same(many, rank, n + 3 - rank, 1, in, nullptr, 1, 0, out, nullptr, 1, 0, options...);
+    BothLanguages<F> both;
+    typename F::Real *const in = both.in, *const out = both.out;
+    const auto x = both.x, y = both.y;
+    const int n[] = {2, 3, 4};
+    const auto plan_batch = [&](const auto& plan_many, int rank, auto in, auto out, auto... options) {
+        return both.plan(plan_many, rank, n + 3 - rank, 1, in, nullptr, 1, 0, out, nullptr, 1, 0, options...);
     };
-    const auto plan_dense = [&](const auto& general, const auto& any_rank, const auto& rank_1, const auto& rank_2, const auto& rank_3,
-                                auto... rest) {
-        EXPECT_EQ(same(rank_1, 4, rest...), dense(general, 1, rest...));
-        EXPECT_EQ(same(rank_2, 3, 4, rest...), dense(general, 2, rest...));
-        EXPECT_EQ(same(rank_3, 2, 3, 4, rest...), dense(general, 3, rest...));
-        EXPECT_EQ(same(any_rank, 3, n, rest...), dense(general, 3, rest...));
+    const auto compare = [&](const auto& plan_many, const auto& any_rank, const auto& rank_1, const auto& rank_2, const auto& rank_3,
+                             auto... arguments) {
+        EXPECT_EQ(both.plan(rank_1, 4, arguments...), plan_batch(plan_many, 1, arguments...));
+        EXPECT_EQ(both.plan(rank_2, 3, 4, arguments...), plan_batch(plan_many, 2, arguments...));
+        EXPECT_EQ(both.plan(rank_3, 2, 3, 4, arguments...), plan_batch(plan_many, 3, arguments...));
+        EXPECT_EQ(both.plan(any_rank, 3, n, arguments...), plan_batch(plan_many, 3, arguments...));
     };
-    for (const int sign : {-1, 1}) plan_dense(plan_many_dft<F>, plan_dft<F>, plan_dft_1d<F>, plan_dft_2d<F>, plan_dft_3d<F>, x, y, sign);
+    for (const int sign : {-1, 1}) compare(plan_many_dft<F>, plan_dft<F>, plan_dft_1d<F>, plan_dft_2d<F>, plan_dft_3d<F>, x, y, sign);
     for (const auto reals : {in, out})  // from array to array and in place
-        plan_dense(plan_many_dft_r2c<F>, plan_dft_r2c<F>, plan_dft_r2c_1d<F>, plan_dft_r2c_2d<F>, plan_dft_r2c_3d<F>, reals, y);
+        compare(plan_many_dft_r2c<F>, plan_dft_r2c<F>, plan_dft_r2c_1d<F>, plan_dft_r2c_2d<F>, plan_dft_r2c_3d<F>, reals, y);
     for (const auto bins : {x, y})
-        plan_dense(plan_many_dft_c2r<F>, plan_dft_c2r<F>, plan_dft_c2r_1d<F>, plan_dft_c2r_2d<F>, plan_dft_c2r_3d<F>, bins, out);
-    EXPECT_EQ(same(plan_r2r_1d<F>, 4, in, out, kinds[0]), dense(plan_many_r2r<F>, 1, in, out, kinds));
-    EXPECT_EQ(same(plan_r2r_2d<F>, 3, 4, in, out, kinds[0], kinds[1]), dense(plan_many_r2r<F>, 2, in, out, kinds));
-    EXPECT_EQ(same(plan_r2r_3d<F>, 2, 3, 4, in, out, kinds[0], kinds[1], kinds[2]), dense(plan_many_r2r<F>, 3, in, out, kinds));
-    EXPECT_EQ(same(plan_r2r<F>, 3, n, in, out, kinds), dense(plan_many_r2r<F>, 3, in, out, kinds));
+        compare(plan_many_dft_c2r<F>, plan_dft_c2r<F>, plan_dft_c2r_1d<F>, plan_dft_c2r_2d<F>, plan_dft_c2r_3d<F>, bins, out);
 
-    constexpr int middle = Comparison<F>::middle;
-    const auto plan_shapes = [&](auto dimension, const auto& dft, const auto& r2c, const auto& c2r, const auto& r2r, const auto& split_dft,
-                                 const auto& split_r2c, const auto& split_c2r) {
-        const decltype(dimension) row = {4, 1, 1}, to_columns = {4, 1, 3}, loop = {3, 4, 1}, spectra = {3, 3, 1};
-        EXPECT_EQ(same(dft, 1, &row, 0, nullptr, x, y, -1), dense(plan_many_dft<F>, 1, x, y, -1));
-        EXPECT_EQ(same(r2c, 1, &row, 0, nullptr, in, y), dense(plan_many_dft_r2c<F>, 1, in, y));
-        EXPECT_EQ(same(c2r, 1, &row, 0, nullptr, x, out), dense(plan_many_dft_c2r<F>, 1, x, out));
-        EXPECT_EQ(same(r2r, 1, &row, 0, nullptr, in, out, kinds), dense(plan_many_r2r<F>, 1, in, out, kinds));
-        EXPECT_EQ(
-            same(dft, 1, &to_columns, 1, &loop, x, y, -1), same(plan_many_dft<F>, 1, &four, 3, x, nullptr, 1, 4, y, nullptr, 3, 1, -1));
-        EXPECT_EQ(same(r2c, 1, &to_columns, 1, &loop, in, y), same(plan_many_dft_r2c<F>, 1, &four, 3, in, nullptr, 1, 4, y, nullptr, 3, 1));
-        EXPECT_EQ(
-            same(c2r, 1, &to_columns, 1, &spectra, x, out), same(plan_many_dft_c2r<F>, 1, &four, 3, x, nullptr, 1, 3, out, nullptr, 3, 1));
-        EXPECT_EQ(same(r2r, 1, &to_columns, 1, &loop, in, out, kinds),
-            same(plan_many_r2r<F>, 1, &four, 3, in, nullptr, 1, 4, out, nullptr, 3, 1, kinds));
-        same(split_dft, 1, &to_columns, 1, &loop, in, in + middle, out, out + middle);
-        same(split_r2c, 1, &to_columns, 1, &loop, in, out, out + middle);
-        same(split_c2r, 1, &to_columns, 1, &spectra, in, in + middle, out);
+    EXPECT_EQ(both.plan(plan_r2r_1d<F>, 4, in, out, kinds[0]), plan_batch(plan_many_r2r<F>, 1, in, out, kinds));
+    EXPECT_EQ(both.plan(plan_r2r_2d<F>, 3, 4, in, out, kinds[0], kinds[1]), plan_batch(plan_many_r2r<F>, 2, in, out, kinds));
+    EXPECT_EQ(both.plan(plan_r2r_3d<F>, 2, 3, 4, in, out, kinds[0], kinds[1], kinds[2]), plan_batch(plan_many_r2r<F>, 3, in, out, kinds));
+    EXPECT_EQ(both.plan(plan_r2r<F>, 3, n, in, out, kinds), plan_batch(plan_many_r2r<F>, 3, in, out, kinds));
+}
+
+// Functions for any shape do the same as those for batches: with a single row, and with three whose results are columns.
+TYPED_TEST(Entries, PlanShapes)
+{
+    using F = TypeParam;
+    BothLanguages<F> both;
+    typename F::Real *const in = both.in, *const out = both.out;
+    const auto x = both.x, y = both.y;
+    const auto compare = [&](auto dimension, const auto& plan_shape, const auto& plan_many, int distance, auto... arguments) {
+        const int n = 4;
+        const decltype(dimension) row = {n, 1, 1}, to_column = {n, 1, 3}, rows = {3, distance, 1};
+        const auto plan_batch = [&](int howmany, int distance, int to_stride, int to_distance, auto in, auto out, auto... options) {
+            return both.plan(plan_many, 1, &n, howmany, in, nullptr, 1, distance, out, nullptr, to_stride, to_distance, options...);
+        };
+        EXPECT_EQ(both.plan(plan_shape, 1, &row, 0, nullptr, arguments...), plan_batch(1, 0, 1, 0, arguments...));
+        EXPECT_EQ(both.plan(plan_shape, 1, &to_column, 1, &rows, arguments...), plan_batch(3, distance, 3, 1, arguments...));
     };
-    plan_shapes(arx_fft_dimension(), plan_guru_dft<F>, plan_guru_dft_r2c<F>, plan_guru_dft_c2r<F>, plan_guru_r2r<F>, plan_guru_split_dft<F>,
-        plan_guru_split_dft_r2c<F>, plan_guru_split_dft_c2r<F>);
-    plan_shapes(arx_fft_dimension64(), plan_guru64_dft<F>, plan_guru64_dft_r2c<F>, plan_guru64_dft_c2r<F>, plan_guru64_r2r<F>,
-        plan_guru64_split_dft<F>, plan_guru64_split_dft_r2c<F>, plan_guru64_split_dft_c2r<F>);
+    compare(arx_fft_dimension(), plan_guru_dft<F>, plan_many_dft<F>, 4, x, y, -1);
+    compare(arx_fft_dimension(), plan_guru_dft_r2c<F>, plan_many_dft_r2c<F>, 4, in, y);
+    compare(arx_fft_dimension(), plan_guru_dft_c2r<F>, plan_many_dft_c2r<F>, 3, x, out);
+    compare(arx_fft_dimension(), plan_guru_r2r<F>, plan_many_r2r<F>, 4, in, out, kinds);
+    compare(arx_fft_dimension64(), plan_guru64_dft<F>, plan_many_dft<F>, 4, x, y, -1);
+    compare(arx_fft_dimension64(), plan_guru64_dft_r2c<F>, plan_many_dft_r2c<F>, 4, in, y);
+    compare(arx_fft_dimension64(), plan_guru64_dft_c2r<F>, plan_many_dft_c2r<F>, 3, x, out);
+    compare(arx_fft_dimension64(), plan_guru64_r2r<F>, plan_many_r2r<F>, 4, in, out, kinds);
+}
+
+TYPED_TEST(Entries, PlanSplitArrays)
+{
+    using F = TypeParam;
+    BothLanguages<F> both;
+    typename F::Real *const in = both.in, *const in_imaginary = in + both.middle;
+    typename F::Real *const out = both.out, *const out_imaginary = out + both.middle;
+    const auto compare = [&](const auto& plan_shape, const auto& plan_shape64, int distance, auto... arrays) {
+        const arx_fft_dimension to_column = {4, 1, 3}, rows = {3, distance, 1};
+        const arx_fft_dimension64 to_column64 = {4, 1, 3}, rows64 = {3, distance, 1};
+        EXPECT_EQ(
+            both.plan(plan_shape, 1, &to_column, 1, &rows, arrays...), both.plan(plan_shape64, 1, &to_column64, 1, &rows64, arrays...));
+    };
+    compare(plan_guru_split_dft<F>, plan_guru64_split_dft<F>, 4, in, in_imaginary, out, out_imaginary);
+    compare(plan_guru_split_dft_r2c<F>, plan_guru64_split_dft_r2c<F>, 4, in, out, out_imaginary);
+    compare(plan_guru_split_dft_c2r<F>, plan_guru64_split_dft_c2r<F>, 3, in, in_imaginary, out);
 }
 
 TYPED_TEST(Entries, ExecutePlansOnOtherArrays)
 {
     using F = TypeParam;
-    Comparison<F> same;
-    const auto [in, out, x, y] = std::tuple(+same.in, +same.out, same.x, same.y);
-    constexpr int middle = Comparison<F>::middle;
-    const arx_fft_dimension row = {12, 1, 1};
-    typename F::Real reals[4 * middle];
-    const auto numbers = reinterpret_cast<typename F::Complex*>(reals);
-    const auto execute = [&](const auto& entry, auto plan, auto... arrays) {
-        ASSERT_TRUE(plan) << entry.name;
-        same(entry, plan, arrays...);
+    BothLanguages<F> both;
+    constexpr int n = 12;
+    typename F::Real in[2 * n], out[2 * n];
+    const auto x = F::complex(in), y = F::complex(out);
+    const auto run = [&](const auto& execute_on, typename F::Plan plan, auto... arrays) {
+        EXPECT_TRUE(plan) << execute_on.name;
+        both.run(execute_on, plan, arrays...);
         destroy_plan<F>.call(false, plan);
     };
-    execute(execute_dft<F>, plan_dft_1d<F>.call(false, 12, numbers, numbers + middle, 1, 0), x, y);
-    execute(execute_dft_r2c<F>, plan_dft_r2c_1d<F>.call(false, 12, reals, numbers + middle, 0), in, y);
-    execute(execute_dft_c2r<F>, plan_dft_c2r_1d<F>.call(false, 12, numbers, reals + 2 * middle, 0), x, out);
-    execute(execute_r2r<F>, plan_r2r_1d<F>.call(false, 12, reals, reals + middle, ARX_FFT_REDFT11, 0), in, out);
-    const auto part = [&](int i) { return reals + i * middle; };
-    execute(execute_split_dft<F>, plan_guru_split_dft<F>.call(false, 1, &row, 0, nullptr, part(0), part(1), part(2), part(3), 0), in,
-        in + middle, out, out + middle);
-    execute(execute_split_dft_r2c<F>, plan_guru_split_dft_r2c<F>.call(false, 1, &row, 0, nullptr, part(0), part(2), part(3), 0), in, out,
-        out + middle);
-    execute(execute_split_dft_c2r<F>, plan_guru_split_dft_c2r<F>.call(false, 1, &row, 0, nullptr, part(0), part(1), part(2), 0), in,
-        in + middle, out);
+    run(execute_dft<F>, plan_dft_1d<F>.call(false, n, x, y, 1, 0), both.x, both.y);
+    run(execute_dft_r2c<F>, plan_dft_r2c_1d<F>.call(false, n, in, y, 0), both.in, both.y);
+    run(execute_dft_c2r<F>, plan_dft_c2r_1d<F>.call(false, n, x, out, 0), both.x, both.out);
+    run(execute_r2r<F>, plan_r2r_1d<F>.call(false, n, in, out, ARX_FFT_REDFT11, 0), both.in, both.out);
+}
+
+// Imaginary parts may lie further behind the real ones than in the arrays that a plan was made for. It does what one for these arrays does.
+TYPED_TEST(Entries, ExecutePlansOnOtherSplitArrays)
+{
+    using F = TypeParam;
+    BothLanguages<F> both;
+    typename F::Real *const in = both.in, *const in_imaginary = in + both.middle;
+    typename F::Real *const out = both.out, *const out_imaginary = out + both.middle;
+    constexpr int n = 12;
+    typename F::Real planned[4][n];
+    static_assert(n < both.middle);
+    const arx_fft_dimension row = {n, 1, 1};
+    const auto plan_row = [&](const auto& plan_shape, auto... arrays) { return plan_shape.call(false, 1, &row, 0, nullptr, arrays..., 0); };
+    const auto compare = [&](const auto& plan_shape, const auto& execute_on, typename F::Plan plan, auto... arrays) {
+        EXPECT_TRUE(plan) << plan_shape.name;
+        EXPECT_EQ(both.run(execute_on, plan, arrays...), both.plan(plan_shape, 1, &row, 0, nullptr, arrays...));
+        destroy_plan<F>.call(false, plan);
+    };
+    compare(plan_guru_split_dft<F>, execute_split_dft<F>, plan_row(plan_guru_split_dft<F>, planned[0], planned[1], planned[2], planned[3]),
+        in, in_imaginary, out, out_imaginary);
+    compare(plan_guru_split_dft_r2c<F>, execute_split_dft_r2c<F>, plan_row(plan_guru_split_dft_r2c<F>, planned[0], planned[1], planned[2]),
+        in, out, out_imaginary);
+    compare(plan_guru_split_dft_c2r<F>, execute_split_dft_c2r<F>, plan_row(plan_guru_split_dft_c2r<F>, planned[0], planned[1], planned[2]),
+        in, in_imaginary, out);
 }
 
 TYPED_TEST(Entries, OfferMemoryAndThreadsToFortran)

@@ -17,6 +17,8 @@ struct Mapping {
     std::size_t length;
 };
 
+std::size_t round_up(std::size_t bytes, std::size_t unit) { return (bytes + unit - 1) / unit * unit; }
+
 }  // namespace
 
 extern "C" {
@@ -29,8 +31,8 @@ void* calloc(std::size_t count, std::size_t size)
 {
     std::size_t bytes;
     if (__builtin_mul_overflow(count, size, &bytes)) return nullptr;
-    const std::size_t page = sysconf(_SC_PAGESIZE), room = (bytes + 7) / 16 * 16 + 8,
-                      used = (room + sizeof(Mapping) + page - 1) / page * page, length = used + page;
+    const std::size_t page = sysconf(_SC_PAGESIZE), room = round_up(bytes + 8, 16) - 8, used = round_up(sizeof(Mapping) + room, page),
+                      length = used + page;
     char* const start = static_cast<char*>(mmap(nullptr, length, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
     if (start == MAP_FAILED || mprotect(start + used, page, PROT_NONE)) return nullptr;
     char* const block = start + used - room;

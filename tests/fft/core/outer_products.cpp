@@ -8,12 +8,14 @@
 #include <cfenv>
 #include <numeric>
 
-#include "fft/core/plan.hpp"
-#include "tests/fft/transforms.hpp"
+#include "tests/fft/codelets/radices.hpp"
+#include "tests/fft/core/inside/problems.hpp"
 
 using namespace VFFT;
 
 namespace {
+
+const char* const solver = "solve_problem_c2c_1d_sme";
 
 bool set_vectors(u64 bytes)
 {
@@ -28,17 +30,10 @@ struct OuterProducts : testing::Test {
     }
 };
 
-Problem complex_1d(i64 n, i64 sign = -1)
-{
-    Problem problem;
-    problem.as(Kind::c2c, sign).shape({n, 1, 1});
-    return problem;
-}
-
 bool accepts(const Problem& problem)
 {
     FftPlan plan(problem);
-    return plan_with(plan, "solve_problem_c2c_1d_sme");
+    return plan_with(plan, solver);
 }
 
 // Fills the tiles, of which the block at TPIDR2_EL0 tells where to save them, and registers 8 to 15. Then it calls codelet(stage, in, out).
@@ -80,64 +75,76 @@ struct Caller {
 
 }  // namespace
 
-// Every column has a one in this leg, every other column an i.
+namespace {
+
+// Of so many r-th parts of a turn.
+float exact_cosine(int parts, int r)
+{
+    parts %= r;
+    const bool is_zero = 4 * parts == r || 4 * parts == 3 * r;
+    return is_zero ? 0 : float(std::cos(2 * M_PI * parts / r));
+}
+float exact_sine(int parts, int r) { return exact_cosine(parts + 3 * r / 4, r); }
+
+// Of one leg's impulses, a one in every other column and an i in those between.
+void check_stage(int r, int columns, int sign, int leg)
+{
+    const kit::Guarded<Cpx> in(r * columns), out(r * columns);
+    for (int q = 0; q < columns; ++q) in[leg * columns + q] = q % 2 ? Cpx{0, 1} : Cpx{1, 0};
+    const FftStage stage = first_stage(r, sign, columns);
+    sme_first.find(r, sign)(&stage, in, out);
+    bool right = out.intact();
+    for (int q = 0; q < columns; ++q)
+        for (int k = 0; k < r; ++k) {
+            const float c = exact_cosine(leg * k, r), s = sign * exact_sine(leg * k, r);
+            const Cpx y = out[q * r + k], expected = q % 2 ? Cpx{-s, c} : Cpx{c, s};
+            right &= y.re == expected.re && y.im == expected.im;
+        }
+    EXPECT_TRUE(right) << "radix " << r << " leg " << leg << " sign " << sign << ", " << columns << " columns";
+}
+
+}  // namespace
+
 TEST_F(OuterProducts, OfAnImpulseAreRoundedCosinesAndSines)
 {
     for (const int r : {16, 32})
-        for (const int m : {16, 48})
+        for (const int columns : {16, 48})
             for (const int sign : {-1, 1})
-                for (int leg = 0; leg < r; ++leg) {
-                    const kit::Guarded<Cpx> in(r * m), out(r * m);
-                    for (int q = 0; q < m; ++q) in[leg * m + q] = q % 2 ? Cpx{0, 1} : Cpx{1, 0};
-                    const FftStage stage{nullptr, u64(m), 1, 1, 1, nullptr, u64(r), sign};
-                    sme_first.find(r, sign)(&stage, in, out);
-                    bool right = out.intact();
-                    for (int i = 0; i < r * m; ++i) {
-                        const auto exact = [&](int turn) {  // the cosine of turn/r of a turn
-                            return turn % r * 4 % (2 * r) == r ? 0 : float(std::cos(2 * M_PI * (turn % r) / r));
-                        };
-                        const int turn = leg * (i % r);
-                        const float c = exact(turn), s = sign * exact(turn + 3 * r / 4);
-                        const Cpx expected = i / r % 2 ? Cpx{-s, c} : Cpx{c, s};
-                        right &= out[i].re == expected.re && out[i].im == expected.im;
-                    }
-                    EXPECT_TRUE(right) << "radix " << r << " leg " << leg << " sign " << sign << ", " << m << " columns";
-                }
+                for (int leg = 0; leg < r; ++leg) check_stage(r, columns, sign, leg);
 }
 
 TEST_F(OuterProducts, BeginTransforms)
 {
     const int lengths[] = {2048, 2304, 2560, 2816, 3072, 3328, 3584, 3840, 4096, 4352, 4608, 4864, 5120, 5376, 5888, 6144, 6400, 6912, 7168,
         7424, 7680, 7936, 8192, 9216, 1 << 14, 1 << 15, 1 << 16, 1 << 17, 1 << 18, 1 << 19, 1 << 20};
-    for (const int n : lengths) {
-        const fft::Values x = fft::some_values(n);
-        fft::Values expected = fft::dft(x, 1);
+    for (const int n : lengths)
         for (const int sign : {1, -1}) {
             SCOPED_TRACE(testing::Message() << n << " sign " << sign);
-            if (sign == -1) std::reverse(expected.begin() + 1, expected.end());  // the forward transform is the backward one from its end
+            const bool is_planned_so = n <= 1 << 14;  // longer ones are taken apart first
             FftPlan plan(complex_1d(n, sign));
-            if (n <= 1 << 14) ASSERT_TRUE(fft_planner_plan(plan));
-            else ASSERT_TRUE(plan_with(plan, "solve_problem_c2c_1d_sme"));
-            EXPECT_STREQ(plan.solver, "solve_problem_c2c_1d_sme");
+            ASSERT_TRUE(is_planned_so ? fft_planner_plan(plan) : plan_with(plan, solver));
+            EXPECT_STREQ(plan.solver, solver);
             const kit::Guarded<Cpx> in(n), out(n);
-            for (int i = 0; i < n; ++i) in[i] = {Real(x[i].real()), Real(x[i].imag())};
-            const auto error = [&](const Cpx* y) {
-                fft::Values result(n);
-                for (int i = 0; i < n; ++i) result[i] = {y[i].re, y[i].im};
-                return fft::error(result, expected);
-            };
+            std::ranges::transform(fft::some_values(n), in.begin(), number);
             fft::run_beside_another(plan, in.data(), out.data());
-            EXPECT_LE(error(out), fft::Single::accuracy * std::log2(n));
-            if (n == 2048) {  // by a thread with other vectors
-                ASSERT_TRUE(set_vectors(32));
-                const kit::Guarded<Cpx> by_other(n);
-                plan.run(in.data(), by_other.data());
-                EXPECT_LE(error(by_other), fft::Single::accuracy * std::log2(n));
-                ASSERT_TRUE(set_vectors(64));
-            }
+            EXPECT_LE(fft::error(values(out), spectrum_of_some_values(n, sign)), allowed_error(n));
             plan.run(in.data(), in.data());
             EXPECT_TRUE(in.same_bits(out) && in.intact()) << "in place";
         }
+}
+
+TEST_F(OuterProducts, AreReplacedOnThreadsWithOtherVectors)
+{
+    constexpr int n = 2048;
+    for (const int sign : {1, -1}) {
+        ASSERT_TRUE(set_vectors(64));
+        FftPlan plan(complex_1d(n, sign));
+        ASSERT_TRUE(plan_with(plan, solver));
+        ASSERT_TRUE(set_vectors(32));
+        const kit::Guarded<Cpx> in(n), out(n);
+        std::ranges::transform(fft::some_values(n), in.begin(), number);
+        plan.run(in.data(), out.data());
+        EXPECT_LE(fft::error(values(out), spectrum_of_some_values(n, sign)), allowed_error(n));
     }
 }
 
@@ -145,7 +152,7 @@ TEST_F(OuterProducts, RefuseWhatTheyDontFit)
 {
     for (const int n : {1792, 9984, 1 << 21}) EXPECT_FALSE(accepts(complex_1d(n))) << n;
     EXPECT_FALSE(accepts(complex_1d(4096).shape({4096, 2, 1})));
-    EXPECT_FALSE(accepts(complex_1d(4096).shape({4096, 8, 8}).batch({8, 1, 1})));
+    EXPECT_FALSE(accepts(neighbours(4096, 8, 8)));
     Problem measured = complex_1d(4096);
     measured.measure = true;
     EXPECT_FALSE(accepts(measured));
@@ -162,7 +169,7 @@ TEST_F(OuterProducts, LeaveACallersRegistersAlone)
         u64 rows;
     } blocks[] = {{saved, kept}, {nullptr, kept}};
     const kit::Guarded<Cpx> in(n), out(n);
-    const FftStage stage{nullptr, n / 16, 1, 1, 1, nullptr, 16, -1};
+    const FftStage stage = first_stage(16, -1, n / 16);
     Caller caller;
     std::feclearexcept(FE_ALL_EXCEPT);
     caller.call(sme_first.find(16, -1), &stage, in, out, tiles, blocks);
@@ -180,7 +187,8 @@ TEST(MatrixUnit, OfTheRightSizeIsUsed)
     for (const i64 n : {4096, 4000}) {
         FftPlan plan(complex_1d(n));
         ASSERT_TRUE(fft_planner_plan(plan));
-        EXPECT_STREQ(plan.solver, matrix_unit_bytes() == 64 && n == 4096 ? "solve_problem_c2c_1d_sme" : "solve_problem_c2c_1d_sve");
+        const bool by_matrix_unit = matrix_unit_bytes() == 64 && n == 4096;
+        EXPECT_STREQ(plan.solver, by_matrix_unit ? solver : "solve_problem_c2c_1d_sve");
     }
 }
 

@@ -1,45 +1,11 @@
 // Runs a transform as programs do, wherever its data lie, and looks at all that surrounds them.
 #pragma once
-#include <algorithm>
 #include <cfenv>
+#include <optional>
 
 #include "tests/fft/layouts.hpp"
 
 namespace fft {
-
-// The numbers on one side of a transform, within an array of reals.
-struct Numbers {
-    std::vector<std::size_t> places;  // of their real parts
-    std::size_t imaginary = 0;        // how far behind them the imaginary parts lie; 0: there are none
-
-    std::size_t room() const { return *std::ranges::max_element(places) + imaginary + 1; }
-    Numbers as_pairs() const  // the same places in an array of complex numbers
-    {
-        Numbers numbers = {places, 1};
-        for (std::size_t& place : numbers.places) place *= 2;
-        return numbers;
-    }
-    template <class Real> Values read(const Real* array) const
-    {
-        Values values;
-        for (const std::size_t k : places) values.emplace_back(double(array[k]), imaginary ? double(array[k + imaginary]) : 0);
-        return values;
-    }
-    template <class Real> void write(const Values& values, Real* array) const
-    {
-        for (std::size_t i = 0; i < places.size(); ++i) {
-            array[places[i]] = Real(values[i].real());
-            if (imaginary) array[places[i] + imaginary] = Real(values[i].imag());
-        }
-    }
-};
-
-inline std::size_t count(const std::vector<int>& n)
-{
-    std::size_t elements = 1;
-    for (const int length : n) elements *= length;
-    return elements;
-}
 
 inline Values some_reals(std::size_t count)
 {
@@ -48,91 +14,116 @@ inline Values some_reals(std::size_t count)
     return values;
 }
 
-inline Numbers reals(const std::vector<int>& n, int howmany, const Side& side)
+// The arrays of one execution: an input and an output, or one that is both. Around the numbers of an input lies NaN, which nobody may read,
+// around those of an output something that nobody may change.
+template <class In, class Out = In> class Arrays
 {
-    Numbers numbers;
-    for (int b = 0; b < howmany; ++b)
-        for (std::size_t i = 0; i < count(n); ++i) numbers.places.push_back(side.place(n, i, b));
-    return numbers;
-}
-inline Numbers pairs(const std::vector<int>& n, int howmany, const Side& side) { return reals(n, howmany, side).as_pairs(); }
+public:
+    explicit Arrays(const Layout& layout) : layout(layout), output_array(output_size(layout), Out(-77))
+    {
+        if (layout.in_place) std::fill_n(input(), output_array.size() * sizeof(Out) / sizeof(In), In(NAN));
+        else input_array.emplace(layout.from.room(), In(NAN));
+    }
+    Arrays(const Layout&&) = delete;  // it must stay
 
-// Returns what a plan makes of x. It runs on other arrays than those it was made for, after NaN has gone through its work memory. An array
-// that is input and output begins at any real, not only where complex numbers usually do.
-template <class A, class MakePlan, class Execute>
-Values run(const Numbers& from, const Numbers& to, Values x, bool in_place, MakePlan make_plan, Execute execute)
+    In* input() const { return input_array ? input_array->data() : reinterpret_cast<In*>(output()); }
+    Out* output() const { return output_array.data(); }
+    void write(const Values& x) const { layout.from.write(x, input()); }
+    Values result() const { return layout.to.read(output()); }
+
+    // Whether an execution has changed nothing but the result, and in place the input: with those of `fresh`, which are the arrays before
+    // it, all is as it was.
+    bool kept_all_else(const Arrays& fresh) const
+    {
+        if (layout.in_place) write(layout.from.read(fresh.input()));
+        layout.to.write(fresh.result(), output());
+        const auto is_same = [](const auto& array, const auto& before) { return array.intact() && array.same_bits(before); };
+        return (layout.in_place || is_same(*input_array, *fresh.input_array)) && is_same(output_array, fresh.output_array);
+    }
+
+private:
+    static std::size_t output_size(const Layout& layout)
+    {
+        if (!layout.in_place) return layout.to.room();
+        const std::size_t input_size = (layout.from.room() * sizeof(In) + sizeof(Out) - 1) / sizeof(Out);
+        return std::max(input_size, layout.to.room()) + 1;  // so that complex numbers begin at any real, not only where they usually do
+    }
+    const Layout& layout;
+    std::optional<kit::Guarded<In>> input_array;  // none in place
+    const kit::Guarded<Out> output_array;
+};
+
+inline bool is_nan(Value value) { return std::isnan(value.real()) || std::isnan(value.imag()); }
+
+// Whether all values are equal, or NaN in both.
+inline bool agree(const Values& a, const Values& b)
 {
-    using Real = typename A::Real;
-    std::vector<kit::Guarded<Real>> planned;
-    planned.reserve(2);
-    planned.emplace_back(in_place ? std::max(from.room(), to.room()) + 1 : from.room(), Real(NAN));
-    if (!in_place) planned.emplace_back(to.room(), Real(-77));
-    const auto plan = make_plan(planned.front().data(), planned.back().data());
-    if (!plan) return ADD_FAILURE() << "no plan", Values(to.places.size());
+    return std::ranges::equal(a, b, [](Value a, Value b) { return a == b || (is_nan(a) && is_nan(b)); });
+}
+
+// Whether a step raises floating-point exceptions.
+template <class Step> bool raises_exceptions(Step step)
+{
+    std::feclearexcept(FE_ALL_EXCEPT);
+    step();
+    return std::fetestexcept(FE_INVALID | FE_DIVBYZERO | FE_OVERFLOW);
+}
+
+// What data are multiplied by, depending on how many there are: some are far smaller than 1 and some far larger, which halves can't be.
+template <class Real> double unit_of(std::size_t numbers)
+{
+    constexpr double units[] = {0x1p-30, 1, 0x1p30};
+    return sizeof(Real) == sizeof(__fp16) ? 1 : units[numbers % 3];
+}
+
+// Returns what a plan makes of x. It runs on other arrays than those it was made for, after NaN has gone through its work memory, and then
+// must do the same on its own. Numbers go in as those of the precision A, and come out as Out.
+template <class A, class Out = typename A::Real, class MakePlan, class Execute>
+Values run(const Layout& layout, Values x, MakePlan make_plan, Execute execute)
+{
+    using In = typename A::Real;
+    const Arrays<In, Out> fresh(layout), own = fresh, other = fresh;
+    In* const planned_input = layout.known ? own.input() : nullptr;
+    Out* const planned_output = layout.known ? own.output() : nullptr;
+    const auto plan = make_plan(planned_input, planned_output);
+    if (!plan) return ADD_FAILURE() << "no plan", Values(layout.to.places.size());
     A::execute(plan);
 
-    // Some are far larger than 1 and some far smaller, which halves can't be.
-    const double unit = std::ldexp(1, sizeof(Real) > 2 ? int(x.size() % 3) * 30 - 30 : 0);
+    const double unit = unit_of<In>(x.size());
     for (Value& value : x) value *= unit;
-    from.write(x, planned.front().data());
-    auto arrays = planned;
-    std::feclearexcept(FE_ALL_EXCEPT);
-    execute(plan, arrays.front().data(), arrays.back().data());
-    const bool exceptions = std::fetestexcept(FE_INVALID | FE_DIVBYZERO | FE_OVERFLOW);
-    Values result = to.read(arrays.back().data());
-    EXPECT_TRUE(!exceptions || std::ranges::any_of(result, [](Value value) { return std::isnan(value.real()); })) << "exceptions";
-
-    // All else is as it was.
-    for (const auto* both : {&planned, &arrays}) {
-        if (in_place) from.write(x, both->front().data());
-        to.write(Values(to.places.size()), both->back().data());
-    }
-    for (std::size_t i = 0; i < arrays.size(); ++i)
-        EXPECT_TRUE(arrays[i].same_bits(planned[i]) && arrays[i].intact() && planned[i].intact()) << (i ? "output" : "input");
-
-    // On its own arrays, if it was planned for any.
-    from.write(x, planned.front().data());
-    const Values before = to.read(planned.back().data());
+    for (const auto* arrays : {&fresh, &own, &other}) arrays->write(x);
+    const bool exceptions = raises_exceptions([&] { execute(plan, other.input(), other.output()); });
     A::execute(plan);
     A::destroy_plan(plan);
-    const Values own = to.read(planned.back().data());
-    const auto is_nan = [](Value value) { return std::isnan(value.real() + value.imag()); };
-    const auto agree = [=](Value a, Value b) { return a == b || (is_nan(a) && is_nan(b)); };
-    EXPECT_TRUE(own == before || std::ranges::equal(own, result, agree)) << "on its own arrays";
 
+    Values result = other.result();
+    const Values own_result = layout.known ? result : fresh.result();  // a plan that has no arrays does nothing by itself
+    EXPECT_TRUE(!exceptions || std::ranges::any_of(result, is_nan)) << "floating-point exceptions";
+    EXPECT_TRUE(agree(own.result(), own_result)) << "on its own arrays";
+    EXPECT_TRUE(own.kept_all_else(fresh) && other.kept_all_else(fresh)) << "something beside the result has changed";
     for (Value& value : result) value /= unit;
     return result;
 }
-template <class A, class MakePlan> Values run(const Numbers& from, const Numbers& to, const Values& x, bool in_place, MakePlan make_plan)
+template <class A, class MakePlan> Values run(const Layout& layout, const Values& x, MakePlan make_plan)
 {
-    return run<A>(
-        from, to, x, in_place, make_plan, [](auto plan, auto in, auto out) { A::execute_dft(plan, A::complex(in), A::complex(out)); });
+    return run<A>(layout, x, make_plan, [](auto plan, auto in, auto out) { A::execute_dft(plan, A::complex(in), A::complex(out)); });
+}
+template <class A> Values run(const Batch& batch, const Values& x)
+{
+    return run<A>(batch.layout(), x, [&](auto in, auto out) { return batch.plan<A>(in, out); });
 }
 
-// A batch as the functions called plan_many take it.
-struct Batch {
-    std::vector<int> n;
-    int howmany;
-    Side in = {}, out = {};
-    bool in_place = false;
-
-    template <class Plan, class In, class Out, class... Options> auto plan(Plan plan_many, In* from, Out* to, Options... options) const
-    {
-        return plan_many(n.size(), n.data(), howmany, from, in.embed.data(), in.stride, in.distance, to, out.embed.data(), out.stride,
-            out.distance, options...);
-    }
-};
-
-inline std::ostream& operator<<(std::ostream& text, const Batch& batch)
+// What a plan makes of x, both of whose arrays lie in this range of addresses: far apart if the layout says so.
+template <class A, class Out = typename A::Real, class MakePlan>
+Values run_within(const kit::AddressRange& range, const Layout& layout, const Values& x, MakePlan make_plan)
 {
-    for (const int n : batch.n) text << n << " ";
-    text << "howmany " << batch.howmany << (batch.in_place ? " in place" : "");
-    for (const Side* side : {&batch.in, &batch.out}) {
-        text << " | embed ";
-        for (const int n : side->embed) text << n << " ";
-        text << "stride " << side->stride << " distance " << side->distance;
-    }
-    return text;
+    Out* const out = reinterpret_cast<Out*>(range.start);
+    const auto in = reinterpret_cast<typename A::Real*>(out + layout.to.room());
+    const auto plan = make_plan(in, out);
+    layout.from.write(x, in);
+    A::execute(plan);
+    A::destroy_plan(plan);
+    return layout.to.read(out);
 }
 
 }  // namespace fft

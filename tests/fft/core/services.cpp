@@ -26,7 +26,7 @@ TEST(Services, StayWhenAPluginIsUnloaded)
 
 TEST(Services, GiveAlignedMemoryFilledWithZeros)
 {
-    for (int again = 0; again < 2; ++again) {
+    for (int repeat = 0; repeat < 2; ++repeat) {  // the second block may be the first one again
         auto* const block = static_cast<char*>(arx_fftf_malloc(100));
         EXPECT_EQ(reinterpret_cast<std::uintptr_t>(block) % 64, 0u);
         EXPECT_EQ(std::count(block, block + 100, 0), 100);

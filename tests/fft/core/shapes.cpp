@@ -24,27 +24,23 @@ template <class Axis, class Stride> Numbers place(const std::vector<Axis>& axes,
     return {places};
 }
 
-enum Kind { complex, to_spectrum, from_spectrum, between_reals };
-constexpr unsigned kinds[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT00, ARX_FFT_DHT, ARX_FFT_HC2R};  // of the dimensions between reals
+constexpr unsigned r2r_functions[] = {ARX_FFT_REDFT10, ARX_FFT_RODFT00, ARX_FFT_DHT, ARX_FFT_HC2R};  // one for each dimension between reals
 
 struct Shape {
-    Kind kind;
-    std::size_t loops;  // the first axes; the others are dimensions
-    std::vector<Dim64> axes;
+    Kind kind = c2c;
+    std::size_t loops = 0;  // the first axes; the others are dimensions
+    std::vector<Dim64> axes = {};
     bool split = false;  // real and imaginary parts have arrays of their own
     bool in_place = false, backward = false;
     bool known = true;  // whether it is planned for certain arrays
     unsigned flags = 0;
 
-    std::vector<int> n(bool half = false) const
+    std::vector<int> n() const
     {
         std::vector<int> lengths;
         for (const Dim64& axis : axes) lengths.push_back(axis.n);
-        if (half) lengths.back() = lengths.back() / 2 + 1;
         return lengths;
     }
-    std::vector<int> in_n() const { return n(kind == from_spectrum); }
-    std::vector<int> out_n() const { return n(kind == to_spectrum); }
 };
 
 std::ostream& operator<<(std::ostream& text, const Shape& shape)
@@ -55,75 +51,91 @@ std::ostream& operator<<(std::ostream& text, const Shape& shape)
     return text;
 }
 
+Values transform_line(const Shape& shape, const Values& line, std::size_t axis)
+{
+    if (axis < shape.loops) return line;
+    if (shape.kind == r2r) return real_transform(line, r2r_functions[axis - shape.loops]);
+    return dft(line, shape.backward ? 1 : -1);
+}
+
 // An input and the output that belongs to it.
 std::pair<Values, Values> transform(const Shape& shape)
 {
     const std::vector<int> n = shape.n();
-    Values x = shape.kind == complex ? some_values(count(n)) : some_reals(count(n));
-    Values y = along_each_dimension(x, n, [&](const Values& line, std::size_t d) {
-        return d < shape.loops               ? line
-               : shape.kind == between_reals ? r2r(line, kinds[d - shape.loops])
-                                             : dft(line, shape.backward ? 1 : -1);
-    });
-    if (shape.kind == complex || shape.kind == between_reals) return {x, y};
-    y = half_spectrum(y, n.back());
-    if (shape.kind == to_spectrum) return {x, y};
-    for (Value& value : x) value *= std::accumulate(n.begin() + shape.loops, n.end(), 1.0, std::multiplies());
-    return {y, x};
+    Values x = shape.kind == c2c ? some_values(count(n)) : some_reals(count(n));
+    const Values y = along_each_dimension(x, n, [&](const Values& line, std::size_t axis) { return transform_line(shape, line, axis); });
+    if (shape.kind == c2c || shape.kind == r2r) return {x, y};
+    const Values spectrum = half_spectrum(y, n.back());
+    if (shape.kind == r2c) return {x, spectrum};
+    const double elements = std::accumulate(n.begin() + shape.loops, n.end(), 1.0, std::multiplies());
+    for (Value& value : x) value *= elements;
+    return {spectrum, x};
 }
 
-// Split parts alternate where there is room for that, or the imaginary ones lie behind all else.
-std::pair<Numbers, Numbers> find_numbers(const Shape& shape)
+// The imaginary parts of split arrays lie between the real ones if there is room everywhere, or else behind all others.
+Layout find_numbers(const Shape& shape)
 {
-    Numbers from = place(shape.axes, &Dim64::is, shape.in_n()), to = place(shape.axes, &Dim64::os, shape.out_n());
-    const auto alternate = [](const Numbers& numbers) {
-        return std::ranges::none_of(numbers.places, [](auto place) { return place % 2; });
-    };
-    const bool from_reals = shape.kind == to_spectrum || shape.kind == between_reals,
-               to_reals = shape.kind == from_spectrum || shape.kind == between_reals;
-    const std::size_t behind = 1 + std::max(from_reals || !alternate(from) ? from.room() : 0, to_reals || !alternate(to) ? to.room() : 0);
+    const Numbers from = place(shape.axes, &Dim64::is, input_shape(shape.kind, shape.n())),
+                  to = place(shape.axes, &Dim64::os, output_shape(shape.kind, shape.n()));
+    const std::size_t behind = std::max(from.room(), to.room()) + 1;
     const auto add_imaginary = [&](const Numbers& reals) {
-        return shape.split ? Numbers(reals.places, alternate(reals) ? 1 : behind) : reals.as_pairs();
+        if (!shape.split) return reals.as_pairs();
+        const bool has_room = std::ranges::none_of(reals.places, [](std::size_t place) { return place % 2; });
+        return Numbers(reals.places, has_room ? 1 : behind);
     };
-    return {from_reals ? from : add_imaginary(from), to_reals ? to : add_imaginary(to)};
+    return {.from = takes_reals(shape.kind) ? from : add_imaginary(from),
+        .to = gives_reals(shape.kind) ? to : add_imaginary(to),
+        .in_place = shape.in_place,
+        .known = shape.known};
 }
 
 // Plans and executes the transforms of a shape.
-template <class A> struct Transform {
+template <class A> struct Planner {
     using Real = typename A::Real;
     using Plan = typename A::Plan;
     const Shape shape;
-    const Numbers from = find_numbers(shape).first, to = find_numbers(shape).second;
+    const Layout layout = find_numbers(shape);
 
-    Plan plan(Real* in, Real* out) const
-    {
-        if (!shape.known) in = out = nullptr;
-        const auto [re_in, im_in] = parts(in, from);
-        const auto [re_out, im_out] = parts(out, to);
-        const auto with = [&](auto function, auto... options) {
-            const auto loops = shape.axes.data(), dims = loops + shape.loops;
-            return function(shape.axes.size() - shape.loops, dims, shape.loops, loops, options..., shape.flags);
-        };
-        if (shape.kind == between_reals) return with(A::plan_guru64_r2r, in, out, kinds);
-        if (shape.kind == to_spectrum)
-            return shape.split ? with(A::plan_guru64_split_dft_r2c, in, re_out, im_out) : with(A::plan_guru64_dft_r2c, in, A::complex(out));
-        if (shape.kind == from_spectrum)
-            return shape.split ? with(A::plan_guru64_split_dft_c2r, re_in, im_in, out) : with(A::plan_guru64_dft_c2r, A::complex(in), out);
-        return shape.split ? with(A::plan_guru64_split_dft, re_in, im_in, re_out, im_out)
-                           : with(A::plan_guru64_dft, A::complex(in), A::complex(out), shape.backward ? 1 : -1);
-    }
+    Plan plan(Real* in, Real* out) const { return shape.split ? plan_split(in, out) : plan_pairs(in, out); }
     void execute(Plan plan, Real* in, Real* out) const
     {
-        const auto [re_in, im_in] = parts(in, from);
-        const auto [re_out, im_out] = parts(out, to);
+        const auto [re_in, im_in] = parts(in, layout.from);
+        const auto [re_out, im_out] = parts(out, layout.to);
         if (!shape.split) A::execute_dft(plan, A::complex(in), A::complex(out));
-        else if (shape.kind == to_spectrum) A::execute_split_dft_r2c(plan, in, re_out, im_out);
-        else if (shape.kind == from_spectrum) A::execute_split_dft_c2r(plan, re_in, im_in, out);
+        else if (shape.kind == r2c) A::execute_split_dft_r2c(plan, in, re_out, im_out);
+        else if (shape.kind == c2r) A::execute_split_dft_c2r(plan, re_in, im_in, out);
         else A::execute_split_dft(plan, re_in, im_in, re_out, im_out);
     }
 
 private:
-    // Exchanged on both sides, they are transformed backward.
+    // Calls a planning function with the axes, and with what it needs beside them.
+    template <class PlanShape, class... Rest> Plan plan_with(PlanShape plan_shape, Rest... rest) const
+    {
+        const Dim64 *const loops = shape.axes.data(), *const dims = loops + shape.loops;
+        return plan_shape(shape.axes.size() - shape.loops, dims, shape.loops, loops, rest..., shape.flags);
+    }
+    Plan plan_pairs(Real* in, Real* out) const
+    {
+        switch (shape.kind) {
+            case c2c:
+                return plan_with(A::plan_guru64_dft, A::complex(in), A::complex(out), shape.backward ? 1 : -1);
+            case r2c:
+                return plan_with(A::plan_guru64_dft_r2c, in, A::complex(out));
+            case c2r:
+                return plan_with(A::plan_guru64_dft_c2r, A::complex(in), out);
+            default:
+                return plan_with(A::plan_guru64_r2r, in, out, r2r_functions);
+        }
+    }
+    Plan plan_split(Real* in, Real* out) const
+    {
+        const auto [re_in, im_in] = parts(in, layout.from);
+        const auto [re_out, im_out] = parts(out, layout.to);
+        if (shape.kind == r2c) return plan_with(A::plan_guru64_split_dft_r2c, in, re_out, im_out);
+        if (shape.kind == c2r) return plan_with(A::plan_guru64_split_dft_c2r, re_in, im_in, out);
+        return plan_with(A::plan_guru64_split_dft, re_in, im_in, re_out, im_out);
+    }
+    // The real and the imaginary parts. Exchanged on both sides, they are transformed backward.
     std::pair<Real*, Real*> parts(Real* array, const Numbers& numbers) const
     {
         Real* const imaginary = array ? array + numbers.imaginary : nullptr;
@@ -136,12 +148,50 @@ template <class A> double allowed_error(const Shape& shape) { return 2 * A::accu
 template <class A> void check(const Shape& shape)
 {
     SCOPED_TRACE(testing::Message() << shape);
-    const Transform<A> own = {shape};
+    const Planner<A> planner = {shape};
     const auto [x, expected] = transform(shape);
     const Values result = run<A>(
-        own.from, own.to, x, shape.in_place, [&](auto in, auto out) { return own.plan(in, out); },
-        [&](auto plan, auto in, auto out) { own.execute(plan, in, out); });
+        planner.layout, x, [&](auto in, auto out) { return planner.plan(in, out); },
+        [&](auto plan, auto in, auto out) { planner.execute(plan, in, out); });
     EXPECT_LE(error(result, expected), allowed_error<A>(shape));
+}
+
+// The same for axes that 32-bit offsets don't span.
+template <class A> void check_far_apart(const Shape& shape, const kit::AddressRange& range)
+{
+    const Planner<A> planner = {shape};
+    const auto [x, expected] = transform(shape);
+    const Values result = run_within<A>(range, planner.layout, x, [&](auto in, auto out) { return planner.plan(in, out); });
+    EXPECT_LE(error(result, expected), allowed_error<A>(shape)) << shape;
+}
+
+// Sets the strides of one side, from the innermost axis of this order to the outermost one. There may be gaps.
+template <class Stride>
+void lay(std::vector<Dim64>& axes, Stride stride, const std::vector<int>& order, const std::vector<int>& n, Random& random)
+{
+    std::ptrdiff_t unit = random.one_in(3) ? 2 : 1;
+    for (const int d : order) {
+        axes[d].*stride = unit;
+        unit *= random.one_in(4) ? n[d] + 1 : n[d];
+    }
+}
+
+Shape random_shape(Random& random, int most_dimensions)
+{
+    constexpr int longest[] = {0, 200, 50, 12, 7, 5, 4, 3, 3};  // of so many axes
+    Shape shape = {.kind = Kind(random.below(4)), .loops = std::size_t(random.below(most_dimensions + 1))};
+    shape.axes.resize(shape.loops + 1 + random.below(most_dimensions));
+    for (Dim64& axis : shape.axes) axis.n = 1 + random.below(longest[shape.axes.size()]);
+    shape.split = shape.kind != r2r && random.one_in(2);
+    shape.in_place = random.one_in(3);
+    shape.backward = shape.kind == c2c && random.one_in(2);
+    shape.known = !random.one_in(3);
+    shape.flags = random.one_in(8) ? ARX_FFT_MEASURE : 0;
+
+    const std::vector<int> in_order = random.order(shape.axes.size()), out_order = random.order(shape.axes.size());
+    lay(shape.axes, &Dim64::is, in_order, input_shape(shape.kind, shape.n()), random);
+    lay(shape.axes, &Dim64::os, random.one_in(2) ? in_order : out_order, output_shape(shape.kind, shape.n()), random);
+    return shape;
 }
 
 }  // namespace
@@ -151,44 +201,45 @@ TYPED_TEST(Shapes, WithoutDimensionsNumbersAreMoved)
     using A = TypeParam;
     const std::vector<Dim> transposes[] = {{{3, 5, 1}, {5, 1, 3}}, {{64, 70, 1}, {64, 1, 70}}, {{37, 37, 1}, {37, 1, 37}},
         {{20, 20, 1}, {20, 1, 25}}, {{5, 8, 9}, {7, 1, 1}}, {{2, 100, 12}, {3, 10, 4}, {4, 1, 1}}, {{7, 2, 3}}, {{7, 3, 3}}, {}};
-    for (const auto& loops : transposes)
-        for (const auto& [in_place, known] : {std::pair(false, true), {true, true}, {false, false}, {true, false}}) {
-            SCOPED_TRACE(testing::Message() << loops.size() << " loops, in place " << in_place << " known " << known);
-            std::vector<int> n;
-            for (const Dim& loop : loops) n.push_back(loop.n);
-            const Numbers from = place(loops, &Dim::is, n), to = place(loops, &Dim::os, n);
-            const Values x = some_values(count(n)), reals = some_reals(count(n));
-            const auto moved = run<A>(from.as_pairs(), to.as_pairs(), x, in_place, [&](auto in, auto out) {
-                if (!known) in = out = nullptr;
-                return A::plan_guru_dft(0, nullptr, loops.size(), loops.data(), A::complex(in), A::complex(out), -1, 0);
-            });
-            const auto moved_reals = run<A>(from, to, reals, in_place, [&](auto in, auto out) {
-                if (!known) in = out = nullptr;
-                return A::plan_guru_r2r(0, nullptr, loops.size(), loops.data(), in, out, nullptr, 0);
-            });
-            EXPECT_TRUE(moved == x && moved_reals == reals);
-        }
+    for (const auto& loops : transposes) {
+        std::vector<int> n;
+        for (const Dim& loop : loops) n.push_back(loop.n);
+        const Numbers from = place(loops, &Dim::is, n), to = place(loops, &Dim::os, n);
+        const Values x = some_values(count(n)), reals = some_reals(count(n));
+        for (const bool in_place : {false, true})
+            for (const bool known : {true, false}) {
+                SCOPED_TRACE(testing::Message() << loops.size() << " loops, in place " << in_place << " known " << known);
+                const auto moved = run<A>({from.as_pairs(), to.as_pairs(), in_place, known}, x, [&](auto in, auto out) {
+                    return A::plan_guru_dft(0, nullptr, loops.size(), loops.data(), A::complex(in), A::complex(out), -1, 0);
+                });
+                const auto moved_reals = run<A>({from, to, in_place, known}, reals,
+                    [&](auto in, auto out) { return A::plan_guru_r2r(0, nullptr, loops.size(), loops.data(), in, out, nullptr, 0); });
+                EXPECT_TRUE(moved == x && moved_reals == reals);
+            }
+    }
 }
 
 TYPED_TEST(Shapes, SplitArrays)
 {
+    using A = TypeParam;
     const std::vector<Dim64> whole = {{3, 60, 60}, {6, 10, 10}, {10, 1, 1}}, to_columns = {{6, 10, 1}, {10, 1, 6}},
                              from_pairs = {{3, 120, 60}, {6, 20, 10}, {10, 2, 1}}, to_bins = {{3, 60, 72}, {6, 10, 12}, {10, 1, 2}},
                              to_reals = {{3, 72, 60}, {6, 12, 10}, {10, 2, 1}};
     for (const bool in_place : {false, true}) {
         for (const bool backward : {false, true})
-            for (const auto& axes : {whole, from_pairs}) check<TypeParam>({complex, 1, axes, true, in_place, backward});
-        check<TypeParam>({complex, 2, to_columns, true, in_place});
-        check<TypeParam>({to_spectrum, 1, to_bins, true, in_place});
-        check<TypeParam>({from_spectrum, 1, to_reals, true, in_place});
+            for (const auto& axes : {whole, from_pairs})
+                check<A>({.loops = 1, .axes = axes, .split = true, .in_place = in_place, .backward = backward});
+        check<A>({.loops = 2, .axes = to_columns, .split = true, .in_place = in_place});
+        check<A>({.kind = r2c, .loops = 1, .axes = to_bins, .split = true, .in_place = in_place});
+        check<A>({.kind = c2r, .loops = 1, .axes = to_reals, .split = true, .in_place = in_place});
     }
 }
 
 // Its neighbours in a plane are one loop, the planes another.
 TYPED_TEST(Shapes, RealsAlongTheMiddleAxis)
 {
-    check<TypeParam>({to_spectrum, 2, {{3, 40, 25}, {5, 1, 1}, {8, 5, 5}}});
-    check<TypeParam>({from_spectrum, 2, {{3, 25, 40}, {5, 1, 1}, {8, 5, 5}}});
+    check<TypeParam>({.kind = r2c, .loops = 2, .axes = {{3, 40, 25}, {5, 1, 1}, {8, 5, 5}}});
+    check<TypeParam>({.kind = c2r, .loops = 2, .axes = {{3, 25, 40}, {5, 1, 1}, {8, 5, 5}}});
 }
 
 // On the smallest stack that there is, and with one thread or several.
@@ -197,58 +248,32 @@ TYPED_TEST(Shapes, LieInAnyOrder)
     using A = TypeParam;
     kit::on_smallest_stack([] {
         Random random(1);
-        constexpr int most = std::is_same_v<A, Double> ? 4 : 3, longest[] = {0, 200, 50, 12, 7, 5, 4, 3, 3};
         for (int i = 0; i < 400; ++i) {
-            Shape shape = {Kind(random.below(4)), std::size_t(random.below(most + 1)), {}};
-            shape.axes.resize(shape.loops + 1 + random.below(most));
-            for (Dim64& axis : shape.axes) axis.n = 1 + random.below(longest[shape.axes.size()]);
-            shape.split = shape.kind != between_reals && random.below(2);
-            shape.backward = shape.kind == complex && random.below(2);
-            shape.in_place = random.below(3) == 0, shape.known = random.below(3) > 0;
-            shape.flags = random.below(8) ? 0 : ARX_FFT_MEASURE;
-
-            std::vector<int> order(shape.axes.size());  // of the strides
-            std::iota(order.begin(), order.end(), 0);
-            const auto lay = [&](auto stride, const std::vector<int>& n) {
-                for (std::size_t k = random.below(2) * order.size(); k > 0; --k) std::swap(order[k - 1], order[random.below(k)]);
-                std::ptrdiff_t unit = 1 + random.below(3) / 2;
-                for (const int d : order) shape.axes[d].*stride = unit, unit *= n[d] + random.below(4) / 3;
-            };
-            lay(&Dim64::is, shape.in_n()), lay(&Dim64::os, shape.out_n());
-            A::plan_with_nthreads(random.below(4) ? 1 : 3);
-            check<A>(shape);
+            A::plan_with_nthreads(random.one_in(4) ? 3 : 1);
+            check<A>(random_shape(random, most_dimensions<A>));
         }
     });
     A::plan_with_nthreads(1);
 }
 
-// Memory that is reserved takes no room where nothing is written.
+// With several threads, so does the way to the first member of each.
 TYPED_TEST(Shapes, ReachBeyond32Bits)
 {
     using A = TypeParam;
-    using Real = typename A::Real;
     constexpr std::ptrdiff_t far = std::ptrdiff_t(1) << 31;
-    constexpr std::size_t bytes = (2 * far + 10000) * sizeof(Real);
-    void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    ASSERT_NE(memory, MAP_FAILED);
-    const auto check = [=](const Shape& shape) {
-        const Transform<A> own = {shape};
-        const auto [x, expected] = transform(shape);
-        Real *const in = static_cast<Real*>(memory), *const out = in + own.from.room();
-        const auto plan = own.plan(in, out);
-        own.from.write(x, in);
-        A::execute(plan);
-        A::destroy_plan(plan);
-        EXPECT_LE(error(own.to.read(out), expected), allowed_error<A>(shape)) << shape;
-    };
-    for (const Kind kind : {complex, to_spectrum, from_spectrum, between_reals})
-        for (const int n : {20, 41, 105})
-            for (std::vector<Dim64> axes : {std::vector<Dim64>{{9, 1, 1}, {n, far / (n - 1) + 9, 9}}, {{9, far / 8 + n, n}, {n, 1, 1}}}) {
-                check({kind, 1, axes});
+    const kit::AddressRange range((2 * far + 10000) * sizeof(typename A::Real));
+    if (!range.start) GTEST_SKIP() << "the system gives a program too few addresses";
+    A::plan_with_nthreads(2);
+    for (const Kind kind : {c2c, r2c, c2r, r2r})
+        for (const int n : {20, 41, 105}) {
+            const std::vector<Dim64> far_elements = {{9, 1, 1}, {n, far / (n - 1) + 9, 9}}, far_members = {{9, far / 8 + n, n}, {n, 1, 1}};
+            for (std::vector<Dim64> axes : {far_elements, far_members}) {
+                check_far_apart<A>({.kind = kind, .loops = 1, .axes = axes}, range);
                 for (Dim64& axis : axes) std::swap(axis.is, axis.os);
-                check({kind, 1, axes});
+                check_far_apart<A>({.kind = kind, .loops = 1, .axes = axes}, range);
             }
-    munmap(memory, bytes);
+        }
+    A::plan_with_nthreads(1);
 }
 
 TYPED_TEST(Shapes, MissingArraysAreLeftAlone)
@@ -287,9 +312,8 @@ TYPED_TEST(Shapes, SingleNumbersAreTransformedToo)
 TYPED_TEST(Shapes, Refusals)
 {
     using A = TypeParam;
-    Array<A> data(64);
-    const auto in = data.data();
-    const auto reals = reinterpret_cast<typename A::Real*>(in);
+    typename A::Real reals[128];
+    const auto in = A::complex(reals);
     const Dim eight = {8, 1, 1}, one = {1, 3, 2}, no_stride = {8, 0, 1}, spread = {8, 1, 2}, loop = {2, 8, 16};
     const Dim64 eight64 = {8, 1, 1}, one64 = {1, 3, 2}, far_in = {8, 1l << 61, 1}, far_out = {8, 1, 1l << 61};
     const Dim crossing[] = {{4, 5, 5}, {8, 1, 1}}, apart[] = {{4, 8, 8}, {8, 1, 1}}, inner_first[] = {{2, 8, 8}, {4, 16, 16}};
@@ -321,9 +345,8 @@ TYPED_TEST(Shapes, Refusals)
 TYPED_TEST(Shapes, RefusesLengthsBeyondMemory)
 {
     using A = TypeParam;
-    Array<A> data(8);
-    const auto x = data.data();
-    const auto reals = reinterpret_cast<typename A::Real*>(x);
+    typename A::Real reals[16];
+    const auto x = A::complex(reals);
     const long n = (1l << 50) + 1;
     const Dim64 both[] = {{3, n, n}, {n, 1, 1}}, loop = {4, 1, 1};
     for (const int rank : {1, 2})
@@ -339,14 +362,24 @@ TYPED_TEST(Shapes, RefusesLengthsBeyondMemory)
                 EXPECT_FALSE(A::plan_guru64_r2r(rank, dims, 0, nullptr, reals, reals, kinds, flags)) << kind;
             }
         }
+}
 
-    // One array fits, but not the tables of a prime length:
-    const auto is_prime = [](long n) {
-        for (long d = 2; d * d <= n; ++d)
-            if (n % d == 0) return false;
-        return true;
-    };
-    long prime = sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGESIZE) / long(sizeof(*x));
+namespace {
+
+bool is_prime(long n)
+{
+    for (long d = 2; d * d <= n; ++d)
+        if (n % d == 0) return false;
+    return true;
+}
+
+}  // namespace
+
+// One array of a prime length fits, but not the tables for it.
+TYPED_TEST(Shapes, RefusesTablesBeyondMemory)
+{
+    using A = TypeParam;
+    long prime = sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGESIZE) / long(sizeof(typename A::Complex));
     while (!is_prime(prime)) --prime;
     const Dim64 just_fits = {prime, 1, 1};
     EXPECT_FALSE(A::plan_guru64_dft(1, &just_fits, 0, nullptr, nullptr, nullptr, -1, 0)) << prime;
