@@ -4,5 +4,5 @@
 #include <mpi.h>
 
 extern thread_local MPI_Comm everyone;  // each thread that transforms needs another communicator
-int processes();                        // how many, and the number of this one
-int me();
+int processes();                        // how many there are in this group
+int me();                               // the number of this one, from 0

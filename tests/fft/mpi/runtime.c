@@ -15,19 +15,27 @@ struct communicator {
     struct callbacks callbacks;
     void* comm;
 };
+struct part { /* the memory of one process, which is a file for the others */
+    long process, number, length;
+};
 struct window {
     int size;
-    long* length;
+    struct part* parts;
     void** base;
 };
 
-static void* map(long process, long number, long length, int flags)
+static void find_name(struct part part, char (*name)[80])
+{
+    snprintf(*name, sizeof *name, "/dev/shm/test-window-%ld-%ld", part.process, part.number);
+}
+
+static void* map(struct part part, int flags)
 {
     char name[80];
-    snprintf(name, sizeof name, "/dev/shm/test-window-%ld-%ld", process, number);
+    find_name(part, &name);
     const int file = open(name, O_RDWR | flags, 0600);
-    if (file < 0 || (flags && ftruncate(file, length))) return NULL;
-    void* const base = mmap(NULL, length, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+    if (file < 0 || (flags && ftruncate(file, part.length))) return NULL;
+    void* const base = mmap(NULL, part.length, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
     close(file);
     return base == MAP_FAILED ? NULL : base;
 }
@@ -50,21 +58,18 @@ int vupl_shm_win_alloc(unsigned long long bytes, void* comm, void** base, void**
 {
     static long number;
     const struct communicator* const c = comm;
-    const long mine[3] = {getpid(), ++number, (long)bytes};
-    long(*const all)[3] = calloc(c->size, sizeof *all);
+    const struct part mine = {getpid(), ++number, (long)bytes};
     struct window* const w = malloc(sizeof *w);
-    *w = (struct window){c->size, calloc(c->size, sizeof(long)), calloc(c->size, sizeof(void*))};
-    w->base[c->rank] = map(mine[0], mine[1], mine[2], O_CREAT);
-    c->callbacks.all_gather(mine, all, 3, c->comm, 2);
-    for (int r = 0; r < c->size; ++r) {
-        w->length[r] = all[r][2];
-        if (r != c->rank) w->base[r] = map(all[r][0], all[r][1], all[r][2], 0);
-    }
+    *w = (struct window){c->size, calloc(c->size, sizeof(struct part)), calloc(c->size, sizeof(void*))};
+    w->base[c->rank] = map(mine, O_CREAT);
+    const int longs = sizeof mine / sizeof(long), type_long = 2;
+    c->callbacks.all_gather(&mine, w->parts, longs, c->comm, type_long);
+    for (int r = 0; r < c->size; ++r)
+        if (r != c->rank) w->base[r] = map(w->parts[r], 0);
     c->callbacks.barrier(c->comm);
     char name[80];
-    snprintf(name, sizeof name, "/dev/shm/test-window-%ld-%ld", mine[0], mine[1]);
-    unlink(name);
-    free(all);
+    find_name(mine, &name);
+    unlink(name); /* all have it open */
     *base = w->base[c->rank];
     *made = w;
     return 0;
@@ -78,8 +83,8 @@ int vupl_shm_win_query(void* window, int rank, void** base)
 int vupl_shm_win_free(void* window)
 {
     struct window* const w = window;
-    for (int r = 0; r < w->size; ++r) munmap(w->base[r], w->length[r]);
-    free(w->length), free(w->base), free(w);
+    for (int r = 0; r < w->size; ++r) munmap(w->base[r], w->parts[r].length);
+    free(w->parts), free(w->base), free(w);
     return 0;
 }
 

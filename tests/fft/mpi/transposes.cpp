@@ -3,7 +3,6 @@
 #include <sys/mman.h>
 
 #include <algorithm>
-#include <string>
 #include <vector>
 
 #include "fft/mpi/private_comm.hpp"
@@ -15,43 +14,55 @@ using namespace VFFT;
 
 namespace {
 
-Real value(i64 row, i64 column, i64 part) { return Real(int((row * 53 + column * 7 + part) % 1021)); }
-
 struct Shape {
-    i64 rows, cols, h;
+    i64 rows, columns, element;  // which consists of several reals
 };
 
-void check(Method name, Shape shape, bool row_by_row, bool inverse)
-{
-    int P, me;
-    const PrivateComm comm(everyone);
-    mpi_rank_size(&P, &me, comm);
-    std::vector<char> memory(FftMpiTables::bytes(P));
-    FftMpiTables tables(memory.data(), P);
-    const i64 n0 = inverse ? shape.cols : shape.rows, n1 = inverse ? shape.rows : shape.cols;
-    tables.init(mpi_slab_blocks(n0, 0, P), mpi_slab_blocks(n1, 0, P), me);
-    FftTransposeArgs t = tables.exchange(shape.h, inverse);
-    t.level_count = mpi_transpose_levels(tables.levels(), tables.levels() + P, P, me, {64, 2, 1});
+// The numbers of the matrix, all different as far as halves allow.
+Real value(i64 row, i64 column, i64 part) { return Real(int((row * 53 + column * 7 + part) % 1021)); }
 
-    const i64 size = std::max(tables.local_size() * P * shape.h, i64(1));
+// Writes the rows that this process has before the exchange.
+void fill(std::vector<Real>& rows, const FftTransposeArgs& t)
+{
+    auto next = rows.begin();
+    for (i64 row = 0; row < t.row_blocks[me()]; ++row)
+        for (i64 column = 0; column < t.cols; ++column)
+            for (i64 part = 0; part < t.elem; ++part) *next++ = value(t.row_starts[me()] + row, column, part);
+}
+
+// Of the columns that it has afterwards.
+i64 count_wrong(const std::vector<Real>& columns, const FftTransposeArgs& t)
+{
+    i64 wrong = 0;
+    auto next = columns.begin();
+    for (i64 column = 0; column < t.col_blocks[me()]; ++column)
+        for (i64 row = 0; row < t.rows; ++row)
+            for (i64 part = 0; part < t.elem; ++part) wrong += *next++ != value(row, t.col_starts[me()] + column, part);
+    return wrong;
+}
+
+void check(Method name, const Shape& shape, bool row_by_row, bool inverse)
+{
+    SCOPED_TRACE(testing::Message() << "method " << int(name) << ", " << shape.rows << " x " << shape.columns << " of " << shape.element
+                                    << (inverse ? ", inverse" : "") << (row_by_row ? ", row by row" : ""));
+    const PrivateComm comm(everyone);
+    std::vector<char> memory(FftMpiTables::bytes(processes()));
+    FftMpiTables tables(memory.data(), processes());
+    const Slabs rows = mpi_slab_blocks(shape.rows, 0, processes()), columns = mpi_slab_blocks(shape.columns, 0, processes());
+    tables.init(inverse ? columns : rows, inverse ? rows : columns, me());
+    FftTransposeArgs t = tables.exchange(shape.element, inverse);
+    u32* const schedule = tables.levels();
+    t.level_count = mpi_transpose_levels(schedule, schedule + processes(), processes(), me(), {.message = 64, .rank = 2, .nodes = 1});
+
+    const i64 size = std::max(tables.local_size() * processes() * shape.element, i64(1));
     std::vector<Real> in(size, Real(-1)), out(size, Real(-1));
+    fill(in, t);
     t.in = in.data(), t.out = out.data();
-    for (i64 r = 0; r < t.row_blocks[me]; ++r)
-        for (i64 c = 0; c < t.cols; ++c)
-            for (i64 e = 0; e < t.elem; ++e) in[(r * t.cols + c) * t.elem + e] = value(t.row_starts[me] + r, c, e);
-    const auto method = mpi_set_transpose_method(name, row_by_row);
+    const FftTransposeMethod method = mpi_set_transpose_method(name, row_by_row);
     shims.length = 0;
     method.transpose(comm, t, method.row_by_row);
-
-    const std::vector<Real>& result = method.to_out ? out : in;
-    i64 wrong = 0;
-    for (i64 c = 0; c < t.col_blocks[me]; ++c)
-        for (i64 r = 0; r < t.rows; ++r)
-            for (i64 e = 0; e < t.elem; ++e) wrong += result[(c * t.rows + r) * t.elem + e] != value(r, t.col_starts[me] + c, e);
-    const std::string what = "method " + std::to_string(int(name)) + ", " + std::to_string(t.rows) + " x " + std::to_string(t.cols) +
-                             " of " + std::to_string(t.elem) + (inverse ? ", inverse" : "") + (row_by_row ? ", row by row" : "");
-    EXPECT_EQ(wrong, 0) << what;
-    EXPECT_LE(shims.length, mpi_longest_message(name, t, P, row_by_row)) << what;
+    EXPECT_EQ(count_wrong(method.to_out ? out : in, t), 0);
+    EXPECT_LE(shims.length, mpi_longest_message(name, t, processes(), row_by_row));
 }
 
 }  // namespace
@@ -67,7 +78,7 @@ TEST(Transposes, DeliverTheTransposedMatrix)
                 for (const bool row_by_row : {false, true}) check(name, shape, row_by_row, inverse);
 }
 
-// Memory that is reserved takes no room where nothing is written.
+// A matrix whose two rows lie far apart, and its transpose. Memory that is reserved takes no room where nothing is written.
 TEST(LocalTransposes, ReachBeyond32Bits)
 {
     if (me() > 0) return;
@@ -87,18 +98,28 @@ TEST(LocalTransposes, ReachBeyond32Bits)
 
 TEST(Schedule, LetsEveryPairMeetInTheSameRound)
 {
-    std::vector<u32> first(6), middle(7);
-    mpi_pairwise_schedule(first.data(), 0, 6);
-    EXPECT_EQ(first, (std::vector<u32>{0, 5, 2, 4, 1, 3}));
-    mpi_pairwise_schedule(middle.data(), 3, 7);
-    EXPECT_EQ(middle, (std::vector<u32>{4, 6, 1, 3, 5, 0, 2}));
-    u32 factors[most_levels], schedule[12];
+    std::vector<u32> of_0_among_6(6), of_3_among_7(7);
+    mpi_pairwise_schedule(of_0_among_6.data(), 0, 6);
+    mpi_pairwise_schedule(of_3_among_7.data(), 3, 7);
+    EXPECT_EQ(of_0_among_6, (std::vector<u32>{0, 5, 2, 4, 1, 3}));
+    EXPECT_EQ(of_3_among_7, (std::vector<u32>{4, 6, 1, 3, 5, 0, 2}));
+}
+
+// One for each factor of the number of processes, and if they can be divided evenly among the machines, one between those.
+TEST(Levels, FollowTheProcessesAndTheMachines)
+{
     const struct {
         int processes;
         LevelRequest request;
         std::vector<u32> levels;
-    } rows[] = {{12, {2, 2, 1}, {3, 2, 2}}, {12, {1 << 20, 2, 5}, {4, 3}}, {12, {1 << 20, 2, 6}, {6, 2}}, {11, {2, 2, 1}, {11}}};
-    for (const auto& [processes, request, levels] : rows) {
+    } cases[] = {
+        {12, {.message = 2, .rank = 2, .nodes = 1}, {3, 2, 2}},
+        {12, {.message = 1 << 20, .rank = 2, .nodes = 5}, {4, 3}},
+        {12, {.message = 1 << 20, .rank = 2, .nodes = 6}, {6, 2}},
+        {11, {.message = 2, .rank = 2, .nodes = 1}, {11}},
+    };
+    for (const auto& [processes, request, levels] : cases) {
+        u32 factors[most_levels], schedule[12];
         const int count = mpi_transpose_levels(schedule, factors, processes, 5, request);
         EXPECT_EQ(std::vector<u32>(factors, factors + count), levels);
     }
