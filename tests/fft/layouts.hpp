@@ -53,8 +53,9 @@ struct Numbers {
     }
     template <class Real> Values read(const Real* array) const
     {
-        Values values;
-        for (const std::size_t k : places) values.emplace_back(double(array[k]), imaginary ? double(array[k + imaginary]) : 0);
+        Values values(places.size());
+        for (std::size_t i = 0; i < places.size(); ++i)
+            values[i] = {double(array[places[i]]), imaginary ? double(array[places[i] + imaginary]) : 0};
         return values;
     }
     template <class Real> void write(const Values& values, Real* array) const
@@ -62,6 +63,13 @@ struct Numbers {
         for (std::size_t i = 0; i < places.size(); ++i) {
             array[places[i]] = Real(values[i].real());
             if (imaginary) array[places[i] + imaginary] = Real(values[i].imag());
+        }
+    }
+    template <class Real> void copy(const Real* from, Real* to) const
+    {
+        for (const std::size_t k : places) {
+            to[k] = from[k];
+            if (imaginary) to[k + imaginary] = from[k + imaginary];
         }
     }
 };
@@ -149,8 +157,10 @@ private:
     Numbers find(const Strides& strides, const std::vector<int>& shape) const
     {
         Numbers numbers;
+        const std::size_t elements = count(shape);
+        numbers.places.reserve(howmany * elements);
         for (int b = 0; b < howmany; ++b)
-            for (std::size_t i = 0; i < count(shape); ++i) numbers.places.push_back(strides.place(shape, i, b));
+            for (std::size_t i = 0; i < elements; ++i) numbers.places.push_back(strides.place(shape, i, b));
         return numbers;
     }
 };

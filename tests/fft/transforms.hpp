@@ -69,10 +69,8 @@ inline const Values& roots(std::size_t n, int sign)
 {
     static std::map<std::pair<std::size_t, int>, Values> known;
     Values& root = known[{n, sign}];
-    for (std::size_t k = root.size(); k < n; ++k) {
-        const double steps = 2 * k > n ? double(k) - double(n) : double(k);  // in the shorter direction, which is more accurate
-        root.push_back(std::polar(1.0, sign * 2 * M_PI * steps / double(n)));
-    }
+    for (std::size_t k = root.size(); k < n; ++k)
+        root.push_back(2 * k > n ? std::conj(root[n - k]) : std::polar(1.0, sign * 2 * M_PI * double(k) / double(n)));
     return root;
 }
 
@@ -92,7 +90,8 @@ inline Values dft(const Values& x, int sign)
     for (std::size_t i = 0; i < p; ++i) {
         for (std::size_t q = 0; q < m; ++q) part[q] = x[q * p + i];
         part = dft(part, sign);
-        for (std::size_t k = 0, turn = 0; k < n; ++k, turn = (turn + i) % n) { result[k] += times(part[k % m], root[turn]); }
+        for (std::size_t k = 0, turn = 0; k < n; ++k, turn = (turn + i) % n)
+            result[k] += turn == 0 ? part[k % m] : times(part[k % m], root[turn]);
     }
     return result;
 }

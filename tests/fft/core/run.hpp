@@ -35,8 +35,8 @@ public:
     // it, all is as it was.
     bool kept_all_else(const Arrays& fresh) const
     {
-        if (layout.in_place) write(layout.from.read(fresh.input()));
-        layout.to.write(fresh.result(), output());
+        if (layout.in_place) layout.from.copy(fresh.input(), input());
+        layout.to.copy(fresh.output(), output());
         const auto is_same = [](const auto& array, const auto& before) { return array.intact() && array.same_bits(before); };
         return (layout.in_place || is_same(*input_array, *fresh.input_array)) && is_same(output_array, fresh.output_array);
     }
