@@ -89,7 +89,7 @@ inline Values dft(const Values& x, int sign)
     Values part(m), result(n);
     for (std::size_t i = 0; i < p; ++i) {
         for (std::size_t q = 0; q < m; ++q) part[q] = x[q * p + i];
-        part = dft(part, sign);
+        if (m > 1) part = dft(part, sign);
         for (std::size_t k = 0, turn = 0; k < n; ++k, turn = (turn + i) % n)
             result[k] += turn == 0 ? part[k % m] : times(part[k % m], root[turn]);
     }
