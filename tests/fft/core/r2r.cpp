@@ -1,4 +1,6 @@
 // Transforms between reals against their defining sums, and enlarged images.
+#include <tuple>
+
 #include "tests/fft/core/run.hpp"
 
 using namespace fft;
@@ -9,15 +11,29 @@ template <class Precision> struct Reals : testing::Test {
 };
 TYPED_TEST_SUITE(Reals, Precisions);
 
+// Numbers for a batch, and what they become by definition. Many layouts and all precisions share them.
+struct Example {
+    Values x, y;
+};
+const Example& find_example(const Batch& batch)
+{
+    static std::map<std::tuple<std::vector<int>, int, std::vector<unsigned>>, Example> known;
+    Example& example = known[{batch.n, batch.howmany, batch.kinds}];
+    auto& [x, y] = example;
+    if (x.empty()) {
+        x = some_reals(count(batch.n) * batch.howmany);
+        y = along_each_dimension(x, batch.n, [&](const Values& line, std::size_t d) { return real_transform(line, batch.kinds[d]); });
+    }
+    return example;
+}
+
 // `kinds` has one for each dimension.
 template <class A> void check(Batch batch, const std::vector<unsigned>& kinds)
 {
     batch.kind = r2r;
     batch.kinds = kinds;
     SCOPED_TRACE(testing::Message() << batch);
-    const Values x = some_reals(count(batch.n) * batch.howmany);
-    const Values expected =
-        along_each_dimension(x, batch.n, [&](const Values& line, std::size_t d) { return real_transform(line, kinds[d]); });
+    const auto& [x, expected] = find_example(batch);
     EXPECT_LE(error(run<A>(batch, x), expected), 2 * A::accuracy * (1 + std::log2(count(batch.n))));
 }
 
