@@ -25,19 +25,6 @@ Values some_members(const Batch& batch, Members members)
     return x;
 }
 
-// The largest error that a member has by itself: a small one must not lose digits to its neighbours, nor to NaN in them.
-double largest_error(const Values& result, const Values& expected, int howmany)
-{
-    double largest = 0;
-    const std::size_t length = expected.size() / howmany;
-    for (std::size_t first = 0; first < expected.size(); first += length) {
-        const auto member_of = [=](const Values& all) { return Values(&all[first], &all[first] + length); };
-        const Values own = member_of(expected);
-        if (std::ranges::none_of(own, is_nan)) largest = std::max(largest, error(member_of(result), own));
-    }
-    return largest;
-}
-
 // There, from reals to their spectrum, and back.
 template <class A> void check(Batch there, Members members = alike)
 {

@@ -61,6 +61,19 @@ inline bool agree(const Values& a, const Values& b)
     return std::ranges::equal(a, b, [](Value a, Value b) { return a == b || (is_nan(a) && is_nan(b)); });
 }
 
+// The largest error that a member has by itself: a small one must not lose digits to its neighbours, nor to NaN in them.
+inline double largest_error(const Values& result, const Values& expected, int howmany)
+{
+    double largest = 0;
+    const std::size_t length = expected.size() / howmany;
+    for (std::size_t first = 0; first < expected.size(); first += length) {
+        const auto member_of = [=](const Values& all) { return Values(&all[first], &all[first] + length); };
+        const Values own = member_of(expected);
+        if (std::ranges::none_of(own, is_nan)) largest = std::max(largest, error(member_of(result), own));
+    }
+    return largest;
+}
+
 // Whether a step raises floating-point exceptions.
 template <class Step> bool raises_exceptions(Step step)
 {

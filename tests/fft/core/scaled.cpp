@@ -100,16 +100,14 @@ Values some_inputs(const Batch& batch, const std::vector<double>& amplitudes, Si
     return all;
 }
 
-// Members that are NaN must not spoil the others.
 void expect_transforms(const Batch& batch, const Values& x, const Values& y)
 {
     const std::size_t size = x.size() / batch.howmany;
+    Values expected;
+    for (std::size_t first = 0; first < x.size(); first += size)
+        std::ranges::copy(transform(batch, Values(&x[first], &x[first] + size)), std::back_inserter(expected));
     const double allowed = std::ranges::any_of(batch.n, has_large_prime_factor) ? 0.003 : 0.0015;
-    for (int b = 0; b < batch.howmany; ++b) {
-        const Values expected = transform(batch, Values(&x[b * size], &x[b * size] + size));
-        if (std::isnan(expected[0].real())) continue;
-        ASSERT_LE(error(&y[b * expected.size()], expected), allowed) << batch << ", transform " << b;
-    }
+    EXPECT_LE(largest_error(y, expected, batch.howmany), allowed) << batch;
 }
 
 // ---- Running ----

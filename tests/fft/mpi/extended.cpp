@@ -40,15 +40,7 @@ Product some_numbers(Kind kind, const Triple& n)
 Product transform(Kind kind, const Product& a)
 {
     Product spectrum;
-    for (int d = 0; d < 3; ++d) {
-        const int n = int(a[d].size());
-        spectrum[d].resize(n);
-        for (int k = 0; k < n; ++k)
-            for (int j = 0; j < n; ++j) {
-                const double angle = 2 * M_PI * (j * k % n) / n;
-                spectrum[d][k] += a[d][j] * (kind == Kind::r2r ? fft::weight(kinds_there[d], n, j, k) : std::polar(1.0, -angle));
-            }
-    }
+    for (int d = 0; d < 3; ++d) spectrum[d] = kind == Kind::r2r ? fft::real_transform(a[d], kinds_there[d]) : fft::dft(a[d], -1);
     return spectrum;
 }
 

@@ -1,6 +1,5 @@
 // Every way to exchange delivers the transposed matrix, whatever the shape and the number of processes, in messages as long as it says.
 #include <gtest/gtest.h>
-#include <sys/mman.h>
 
 #include <algorithm>
 #include <vector>
@@ -9,6 +8,7 @@
 #include "fft/mpi/transpose_local.hpp"
 #include "fft/mpi/transpose_methods.hpp"
 #include "tests/fft/mpi/shims.hpp"
+#include "tests/kit/kit.hpp"
 
 using namespace VFFT;
 
@@ -78,14 +78,14 @@ TEST(Transposes, DeliverTheTransposedMatrix)
                 for (const bool row_by_row : {false, true}) check(name, shape, row_by_row, inverse);
 }
 
-// A matrix whose two rows lie far apart, and its transpose. Memory that is reserved takes no room where nothing is written.
+// A matrix whose two rows lie far apart, and its transpose.
 TEST(LocalTransposes, ReachBeyond32Bits)
 {
     if (me() > 0) return;
     constexpr i64 far = (i64(1) << 31) + 5;
-    constexpr std::size_t bytes = (far + 6) * sizeof(Real);
-    Real* const rows = static_cast<Real*>(mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0));
-    ASSERT_NE(rows, MAP_FAILED);
+    const kit::AddressRange range((far + 6) * sizeof(Real));
+    if (!range.start) GTEST_SKIP() << "the system gives a program too few addresses";
+    Real* const rows = reinterpret_cast<Real*>(range.start);
     const std::vector<Real> matrix = {Real(1), Real(2), Real(3), Real(4), Real(5), Real(6)};
     std::vector<Real> transposed(6), back(6);
     copy_runs(matrix.data(), 3, rows, far, 2, 3);
@@ -93,7 +93,6 @@ TEST(LocalTransposes, ReachBeyond32Bits)
     mpi_local_transpose(transposed.data(), 2, rows + 3, far, 3, 2, 1);
     copy_runs(rows + 3, far, back.data(), 3, 2, 3);
     EXPECT_EQ(back, matrix);
-    munmap(rows, bytes);
 }
 
 TEST(Schedule, LetsEveryPairMeetInTheSameRound)
